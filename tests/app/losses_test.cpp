@@ -533,6 +533,17 @@ TEST_P(ToldLosses, HaveTheirNumber) {
        "Layers have other names in version 7: 2 (С0 is _0, С1 is _1)."},
       {"export plan.dwg plan.dgn --v7", drawing([](Drawing& plan) { addLayers(plan, 70, L"L"); }),
        "Layers share a level with another one, since version 7 has only 63: "},
+      {"export plan.dwg old.dgn --v7", drawing([this](Drawing& plan) {
+         std::vector<std::pair<int, std::string>> levels;
+         for (int level = 1; level <= 63; ++level) levels.emplace_back(level, "Old " + std::to_string(level));
+         V7Design(false, {.uorPerSub = 10}).add(v7words::levelNames(levels)).save(path(L"old.dgn"));
+         addLayers(plan, 1, L"L");
+       }),
+       "Layers share a level with another one, since version 7 has only 63: 1 (L0)."},
+      {"export plan.dwg old.dgn --v7", drawing([this](Drawing&) {
+         V7Design(false, {.sub = "cm", .subPerMaster = 100, .uorPerSub = 1}).save(path(L"old.dgn"));
+       }),
+       "The design goes on in steps of 0.01 m, as the file that it replaces: "},
       {"export plan.dwg plan.dgn --v7",
        drawing([](Drawing& plan) { plan.add(std::make_unique<KyDbText>(KyGePoint3d(), L"\x0421")); }),
        "Letters that code page 1252 lacks became others or question marks: 1 ("},

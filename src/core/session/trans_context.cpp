@@ -116,12 +116,12 @@ void MsTransContext::placeInDesignPlane(const KyDbLayout* layout) {
   const MsDgnExportOrigin* asked = getExportOriginOption();
   MsPlaceInPlane place;
   if (!asked || asked->automaticFit) {
-    place = findPlaceInPlane(*block, usesMasterUnits(), *model);
+    place = findPlaceInPlane(*block, usesMasterUnits(), *model->getSettings());
     reportPlacement(place.placement, *block);
     m_file->conversionData<MsLeftOutOfPlane>().entities = std::move(place.leftOut);
   } else if (asked->moveToOrigin) {
     const KyGePoint3d* base = asked->basePoint && isModelSpace ? &*asked->basePoint : nullptr;
-    place = placeAroundPoint(*block, base, usesMasterUnits(), *model);
+    place = placeAroundPoint(*block, base, usesMasterUnits(), *model->getSettings());
   }
   setPlacement(place.placement);
   model->getSettings()->setGlobalOrigin(place.globalOrigin);

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr double kAstray = 20.0;  // times as far out as the others reach; the boundary around a house lies nearer
+constexpr double kAstray = 20.0;  // times the size of all that lies nearer; the boundary around a house does
 
 // Metres in one drawing unit, as far as the model's units are known.
 double hostUnitFactor(const KyDbDatabase* drawing, const MsModelSettingsBase* settings, bool masterUnits) {
@@ -34,6 +34,10 @@ KyGePoint3d nearestPoint(const KyDbExtents& extents, const KyGePoint3d& to) {
   return {std::clamp(to.x, low.x, high.x), std::clamp(to.y, low.y, high.y), std::clamp(to.z, low.z, high.z)};
 }
 
+double sizeOf(const KyDbExtents& extents) {
+  return extents.isEmpty() ? 0.0 : extents.minPoint().distanceTo(extents.maxPoint());
+}
+
 // Without insertion points and what external references show, unless there is nothing else.
 KyDbExtents ownExtents(const KyDbBlockTableRecord& block, const KyDbExtents& all) {
   const KyDbExtents own = MsOwnExtents().of(block);
@@ -51,7 +55,7 @@ KyDbExtents extentsOfReferences(const KyDbBlockTableRecord& block, const DesignP
     const auto& model = *kydbPeek<KyDbBlockTableRecord>(drawing->modelSpaceId());
     const MsFarEntities far = findFarEntities(model, plane);
     KyDbExtents rest = far.shownInAll > 0 ? far.rest : extentsOfReferences(model, plane);
-    if (!far.areFew() || rest.isEmpty()) return {};
+    if (!far.areFewAstray() || rest.isEmpty()) return {};
     rest.transformBy(reference->blockTransform());
     extents.addExtents(rest);
   }
@@ -72,8 +76,8 @@ KyDbExtents extentsToPlace(const KyDbBlockTableRecord& block, const DesignPlane&
 
 // Designs attach each other by their planes, and so keep the origin that they begin with, where the drawing fits.
 KyGePoint3d chooseOrigin(const KyDbBlockTableRecord& layout, const KyDbExtents& extents, const DesignPlane& plane,
-                         MsModelBase& model) {
-  const KyGePoint3d origin = model.getSettings()->getGlobalOrigin();
+                         const MsModelSettingsBase& settings) {
+  const KyGePoint3d origin = settings.getGlobalOrigin();
   const bool holds = plane.holds(extents, origin) || plane.holds(ownExtents(layout, extents), origin);
   if (holds && (origin.distanceTo({}) >= 1.0 || plane.holds(extents, {}))) return origin;
   return plane.holds(extents, {}) ? KyGePoint3d() : plane.originFor(extents);
@@ -110,6 +114,7 @@ MsFarEntities findFarEntities(const KyDbBlockTableRecord& layout, const DesignPl
     KyDbObjectId id;
     KyDbExtents extents;
     bool isShown;
+    double distance = 0.0;  // from the middle of what shows
   };
   std::vector<Drawn> drawn;
   MsOwnExtents own;
@@ -130,42 +135,42 @@ MsFarEntities findFarEntities(const KyDbBlockTableRecord& layout, const DesignPl
     middle.*axis = centreOf(median->extents).*axis;
   }
   const KyGePoint3d origin = plane.toDesign(-middle.toVector());
-  KyDbExtents around;
-  for (const Drawn& one : drawn)
-    if (plane.holds(one.extents, origin)) around.addExtents(one.extents);
-  const double reach = around.isEmpty() ? 0.0 : kAstray * around.minPoint().distanceTo(around.maxPoint());
+  for (Drawn& one : drawn) one.distance = nearestPoint(one.extents, middle).distanceTo(middle);
+  std::ranges::stable_sort(drawn, {}, &Drawn::distance);  // the rest grows with each that joins it
   for (const Drawn& one : drawn) {
-    const bool isNear = one.isShown && nearestPoint(one.extents, middle).distanceTo(middle) <= reach;
-    if (isNear || plane.holds(one.extents, origin)) {
+    const bool isHeld = plane.holds(one.extents, origin);
+    if (!isHeld) found.ids.push_back(one.id);
+    if (isHeld || (one.isShown && one.distance <= kAstray * sizeOf(found.rest))) {
       found.rest.addExtents(one.extents);
     } else {
-      found.ids.push_back(one.id);
-      found.shown += one.isShown;
+      found.astray.insert(one.id);
+      found.shownAstray += one.isShown;
     }
   }
   std::ranges::sort(found.ids, {}, &KyDbObjectId::asU64);  // as they were drawn
   return found;
 }
 
-MsPlaceInPlane findPlaceInPlane(const KyDbBlockTableRecord& layout, bool masterUnits, MsModelBase& model) {
-  const DesignPlane whole = designPlaneOf(model.getSettings(), layout.database(), masterUnits);
+MsPlaceInPlane findPlaceInPlane(const KyDbBlockTableRecord& layout, bool masterUnits,
+                                const MsModelSettingsBase& settings) {
+  const DesignPlane whole = designPlaneOf(&settings, layout.database(), masterUnits);
   KyDbExtents extents = extentsToPlace(layout, whole);
   std::unordered_set<KyDbObjectId> leftOut;
   if (whole.fit(extents).scale() < 1.0) {
-    const MsFarEntities far = findFarEntities(layout, whole);
-    if (!far.ids.empty() && far.areFew()) {
+    MsFarEntities far = findFarEntities(layout, whole);
+    if (!far.astray.empty() && far.areFewAstray()) {
       extents = far.rest;
-      leftOut = {far.ids.begin(), far.ids.end()};
+      leftOut = std::move(far.astray);
     }
   }
   const double scale = whole.fit(extents).scale();
-  return {KyGeMatrix3d::scaling(scale), chooseOrigin(layout, extents, whole.scaledBy(scale), model),
+  return {KyGeMatrix3d::scaling(scale), chooseOrigin(layout, extents, whole.scaledBy(scale), settings),
           std::move(leftOut)};
 }
 
 MsPlaceInPlane placeAroundPoint(const KyDbBlockTableRecord& layout, const KyGePoint3d* point, bool masterUnits,
-                                MsModelBase& model) {
-  const DesignPlane plane = designPlaneOf(model.getSettings(), layout.database(), masterUnits);
+                                const MsModelSettingsBase& settings) {
+  const DesignPlane plane = designPlaneOf(&settings, layout.database(), masterUnits);
   const KyGePoint3d middle = point ? *point : centreOf(extentsToPlace(layout, plane));
   return {{}, plane.toDesign(-middle.toVector())};
 }

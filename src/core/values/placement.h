@@ -22,14 +22,14 @@ KyGeMatrix3d computeV7PlacementTransform(const KyDbExtents& extents, bool master
 KyGeMatrix3d computeBlockV7PlacementTransform(const KyDbBlockTableRecord& block, MsModelBase* model,
                                               double shownScale = 1.0);
 
-// A plane around the middle of what shows doesn't hold these, and they lie far from the others or are hidden.
 struct MsFarEntities {
-  std::vector<KyDbObjectId> ids;
-  std::size_t shown = 0;  // of them
+  std::vector<KyDbObjectId> ids;            // a plane around the middle of what shows doesn't hold these
+  std::unordered_set<KyDbObjectId> astray;  // of them, those that are hidden or lie far from all others
+  std::size_t shownAstray = 0;
   std::size_t shownInAll = 0;
-  KyDbExtents rest;  // the room that the others take
+  KyDbExtents rest;  // the room that all others take
 
-  bool areFew() const { return 20 * shown <= shownInAll; }
+  bool areFewAstray() const { return 20 * shownAstray <= shownInAll; }
 };
 MsFarEntities findFarEntities(const KyDbBlockTableRecord& layout, const DesignPlane& plane);
 
@@ -42,10 +42,11 @@ struct MsPlaceInPlane {
 // What lies too far away is left out where it is hidden or little: all lengths would be wrong for its sake.
 // The origin is the model's own, where the drawing fits with it, or else zero; for drawings that don't fit around zero
 // a new one.
-MsPlaceInPlane findPlaceInPlane(const KyDbBlockTableRecord& layout, bool masterUnits, MsModelBase& model);
+MsPlaceInPlane findPlaceInPlane(const KyDbBlockTableRecord& layout, bool masterUnits,
+                                const MsModelSettingsBase& settings);
 struct MsLeftOutOfPlane {  // of the layout at hand, as its file knows it
   std::unordered_set<KyDbObjectId> entities;
 };
 // With the point in the middle of the plane; null: the centre of the extents.
 MsPlaceInPlane placeAroundPoint(const KyDbBlockTableRecord& layout, const KyGePoint3d* point, bool masterUnits,
-                                MsModelBase& model);
+                                const MsModelSettingsBase& settings);

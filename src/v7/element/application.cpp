@@ -88,7 +88,10 @@ Status MsV7ApplicationViewport::read(MsByteStream& stream) {
   if (Status status = MsV7Element::read(stream); failed(status)) return status;
   MsV7FieldReader reader(stream);
   reader.zeros(48);
-  pixels(reader, m_screen);
+  MsCornerRect screen;
+  pixels(reader, screen);
+  const bool hasSize = screen.maximum.x > screen.minimum.x && screen.maximum.y > screen.minimum.y;
+  if (hasSize) m_screen = screen;  // some programs leave it empty
   reader.zeros(24);
   for (MsCornerRect& view : m_views) {
     reader.zeros(12);

@@ -100,7 +100,7 @@ class LevelNumbers {
       if (wish.known && !wish.known->isShared()) take(wish, wish.known->number);
     forEach(wishes, true, [&](LevelWish& wish) { take(wish, numberOfLevelName(wish.name)); });
     for (LevelWish& wish : wishes)
-      if (wish.name == L"0") take(wish, wish.usual);
+      if (wish.name == L"0" && isFree(wish.usual)) take(wish, wish.usual);
     keepOneForHidden(wishes);
     for (const bool isUsed : {true, false}) {  // empty layers take what is left
       const auto takeUsual = [&](LevelWish& wish) { take(wish, isFree(wish.usual) ? wish.usual : 0); };

@@ -1,4 +1,6 @@
 // A new design file for the layout of a drawing.
+#include "core/session/module_state.h"
+#include "core/session/report.h"
 #include "core/session/session.h"
 #include "core/session/trans_context.h"
 #include "core/values/placement.h"
@@ -6,43 +8,31 @@
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/system/files.h"
-#include "v7/file/element_reader.h"
 #include "v7/file/known_design.h"
-#include "v7/file/source_drawing.h"
 
 namespace {
 
 constexpr std::uint32_t kLargestResolution = 1000000000;  // UORs in a sub unit
+constexpr double kCoarse = 1.001e-3;                      // metres in one
 
 KyString ourSeed(const KyString& folder, bool is3D) { return folder + (is3D ? L"\\seed3d.dgn" : L"\\seed2d.dgn"); }
 
-// Of one that another program holds, or that is no design, nothing is known.
-Bytes readDesign(const KyString& path, bool& isUnread) {
-  Bytes design;
-  FileIdentity identity;
-  const bool isThere = fileIdentity(path, identity) && identity.size <= UINT32_MAX;
-  isUnread = isThere && !readWholeFile(path, design);
-  return MsV7DgnFileHeader::isAtStartOf(design) ? design : Bytes();
-}
-
-// Its header alone, in a file that is there for nothing else.
-bool readSettings(std::span<const std::uint8_t> design, MsV7Database& file) {
-  if (design.empty()) return false;
-  MsV7Element* header = file.model().appendElement(
-      MsV7ElementReader(design, file, MsV7Database::Load::Settings).readNextElement(), MsV7Model::Ids::Keep);
-  return header && succeeded(header->registerWith(file));
-}
-
 // Whether the drawing counts as that design does, and fits into its plane.
-bool isContinued(MsV7Database& design, const KyDbDatabase& drawing, KyDbObjectId layoutId) {
+bool isContinued(const MsV7ModelSettings& design, const KyDbDatabase& drawing, KyDbObjectId layoutId) {
   const KyDbOpened<KyDbLayout> layout(layoutId, OpenMode::Read);
   const auto* block = layout ? kydbPeek<KyDbBlockTableRecord>(layout->blockRecord()) : nullptr;
   if (!block) return false;
-  const MsV7ModelSettings& settings = *design.model().getSettings();
   const bool masterUnits = usesMasterUnits();
-  const double unit = masterUnits ? settings.getMasterUnitRatio() : settings.getSubUnitRatio();
-  if (!countsInUnit(drawing, unit, masterUnits ? 1.0 : 1e-3)) return false;
-  return !(findPlaceInPlane(*block, masterUnits, design.model()).placement.scale() < 1.0);
+  const double unit = masterUnits ? design.getMasterUnitRatio() : design.getSubUnitRatio();
+  return countsInUnit(drawing, unit, masterUnits ? 1.0 : 1e-3) &&
+         !(findPlaceInPlane(*block, masterUnits, design).placement.scale() < 1.0);
+}
+
+void tellSteps(double metres) {
+  reportMessageOnce(moduleState().losses.prefix() +
+                    KyString().format(L"The design goes on in steps of %g m, as the file that it replaces: other "
+                                      L"programs round points to these. A --seed of a finer resolution keeps them.",
+                                      metres));
 }
 
 // Its views hide what it has on a level, not what comes to lie there.
@@ -63,30 +53,25 @@ void addSeed(const KyString& path, MsV7KnownDesign& known, MsV7DgnFileHeader& vi
 Status MsV7Database::createForExport(KyDbDatabase* drawing, const KyString& path, const KyString& seedFolder,
                                      KyDbObjectId layout, bool is3D) {
   auto& known = conversionData<MsV7KnownDesign>();
-  const Bytes replaced = readDesign(path, known.plane.isUnread);
-  MsV7Database before;
-  const bool isDesign = readSettings(replaced, before);
+  const Bytes replaced = known.addReplaced(path);
   const MsDgnExportOrigin* origin = getExportOriginOption();
   const bool ownUnits = origin && origin->automaticFit;
   const KyString usersSeed = findUsersSeed(seedFolder);
-  const bool isSeed = isDesign && !ownUnits && usersSeed.isEmpty() && drawing && isContinued(before, *drawing, layout);
+  const MsV7ModelSettings* old = known.getSettings();
+  const bool isSeed = old && !ownUnits && usersSeed.isEmpty() && drawing && isContinued(*old, *drawing, layout);
   const Status status = ownUnits ? makeHeaderFromUnits(drawing, is3D)
                         : isSeed ? loadElements(replaced, Load::Settings)
                                  : readSeed(usersSeed, seedFolder, is3D);
   if (failed(status)) return status;
+  if (isSeed && old->getUorRatio() > kCoarse) tellSteps(old->getUorRatio());
   if (is3D && !m_header->is3D()) m_header->moveIntoSpace();
   if (!m_header->firstViewOn()) m_header->renewViews();
   m_path = path;
   MsV7ModelSettings& settings = *model().getSettings();
   if (Status bound = settings.initFromHeader(m_header); failed(bound)) return bound;
-  known.add(replaced);
   if (!usersSeed.isEmpty()) addSeed(usersSeed, known, *m_header);
-  if (isDesign) {
-    const MsV7ModelSettings& old = *before.model().getSettings();
-    known.plane = {old.getUorRatio(), old.getGlobalOrigin(), drawingScaleOf(replaced)};
-    const bool hasOrigin = settings.getGlobalOrigin().distanceTo({}) >= 1.0;
-    if (!hasOrigin && known.plane.hasResolutionOf(model())) settings.setGlobalOrigin(known.plane.globalOrigin);
-  }
+  const bool hasOrigin = settings.getGlobalOrigin().distanceTo({}) >= 1.0;
+  if (!hasOrigin && known.hasResolutionOf(model())) settings.setGlobalOrigin(old->getGlobalOrigin());
   return ownUnits && !MsTransContext::root() ? fitResolutionToLayout(drawing, layout) : Status::Ok;
 }
 
@@ -148,7 +133,7 @@ Status MsV7Database::fitResolutionToLayout(KyDbDatabase* drawing, KyDbObjectId l
   if (!layout) return layout.status();
   KyDbOpened<KyDbBlockTableRecord> block(layout->blockRecord(), OpenMode::Read);
   if (!block) return block.status();
-  const KyGeMatrix3d placement = findPlaceInPlane(*block, true, model()).placement;
+  const KyGeMatrix3d placement = findPlaceInPlane(*block, true, *model().getSettings()).placement;
   MsV7ModelSettings& settings = *model().getSettings();
   const double fitted = settings.getUorsPerSubUnit() * placement.scale();
   settings.setUorsPerSubUnit(static_cast<std::uint32_t>(std::clamp<double>(fitted, 1, kLargestResolution)));

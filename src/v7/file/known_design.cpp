@@ -4,10 +4,12 @@
 
 #include "core/values/byte_stream.h"
 #include "core/values/name_rules.h"
+#include "platform/system/files.h"
 #include "v7/element/factories.h"
 #include "v7/file/control_blocks.h"
 #include "v7/file/element_reader.h"
 #include "v7/file/raw_elements.h"
+#include "v7/file/source_drawing.h"
 #include "v7/views/view.h"
 
 namespace {
@@ -30,7 +32,14 @@ class LevelList {
         m_levels.push_back({number, list.getLevelName(i), list.getEntryName(i), list.getEntryDescription(i)});
     }
   }
+  // An import names those without a name by their numbers.
   std::vector<MsV7KnownDesign::Level> takeInOrder() {
+    for (const std::uint32_t number : m_used) {
+      const KyString name = std::to_wstring(number);
+      const bool isNamed =
+          std::ranges::any_of(m_levels, [&](const auto& level) { return level.number == number && !level.isShared(); });
+      if (!isNamed && number >= 1 && number <= 63) m_levels.push_back({number, name, name, {}});
+    }
     std::ranges::stable_sort(m_levels, {},
                              [this](const auto& level) { return std::ranges::find(m_used, level.number); });
     return std::move(m_levels);
@@ -41,13 +50,31 @@ class LevelList {
   std::vector<MsV7KnownDesign::Level> m_levels;
 };
 
+std::unique_ptr<MsV7DgnFileHeader> readHeader(std::span<const std::uint8_t> design) {
+  auto header = std::make_unique<MsV7DgnFileHeader>();
+  MsByteStream stream(MsByteStream::Read, design);
+  return MsV7DgnFileHeader::isAtStartOf(design) && succeeded(header->read(stream)) ? std::move(header) : nullptr;
+}
+
 }  // namespace
 
+Bytes MsV7KnownDesign::addReplaced(const KyString& path) {
+  Bytes design;
+  FileIdentity file;
+  m_isUnread = fileIdentity(path, file) && file.size <= UINT32_MAX && !readWholeFile(path, design);
+  m_header = readHeader(design);
+  if (!m_header || failed(m_settings.initFromHeader(m_header.get()))) {
+    m_header.reset();
+    return {};
+  }
+  m_drawingScale = drawingScaleOf(design);
+  add(design);
+  return design;
+}
+
 void MsV7KnownDesign::add(std::span<const std::uint8_t> design) {
-  if (!MsV7DgnFileHeader::isAtStartOf(design)) return;
-  MsV7DgnFileHeader header;
-  MsByteStream start(MsByteStream::Read, design);
-  if (failed(header.read(start))) return;
+  const std::unique_ptr<MsV7DgnFileHeader> header = readHeader(design);
+  if (!header) return;
   MsRgbTable colors = MsColorTable().getColors();  // what a design without a table of its own uses
   LevelList levels;
   v7::forEachRawElement(design, [&](const MsV7ElementHeaderPeek& peek, std::span<const std::uint8_t> bytes) {
@@ -60,7 +87,7 @@ void MsV7KnownDesign::add(std::span<const std::uint8_t> design) {
       MsV7ColorTable table;
       if (succeeded(table.read(stream)) && table.isLoaded()) colors = table.getColors();
     } else if (peek.level == v7::settings::kNamedSetting && peek.symbology == kSavedView) {
-      auto view = std::make_shared<MsV7View>(header.is3D());
+      auto view = std::make_shared<MsV7View>(header->is3D());
       if (succeeded(view->read(stream))) {
         MsV7ElementReader::readLinkages(*view, bytes);
         const KyString name = toLowerCase(view->getName());
@@ -106,13 +133,14 @@ MsV7LevelMask MsV7KnownDesign::levelsOfView(const MsV7LevelMask& before) const {
   return levels;
 }
 
-bool MsV7KnownDesign::Plane::hasResolutionOf(MsV7Model& model) const {
+bool MsV7KnownDesign::hasResolutionOf(MsV7Model& model) const {
   const double ofModel = model.getSettings()->getUorRatio();
-  return std::abs(uor - ofModel) <= 1e-9 * ofModel;
+  return m_header && std::abs(m_settings.getUorRatio() - ofModel) <= 1e-9 * ofModel;
 }
 
-bool MsV7KnownDesign::Plane::isMovedBy(MsV7Model& model, double newScale) const {
-  if (uor == 0.0) return isUnread;
-  return !hasResolutionOf(model) || globalOrigin.distanceTo(model.getSettings()->getGlobalOrigin()) >= 1.0 ||
-         std::abs(newScale - drawingScale) > 1e-9 * drawingScale;
+bool MsV7KnownDesign::isMovedBy(MsV7Model& model, double newScale) const {
+  if (!m_header) return m_isUnread;
+  return !hasResolutionOf(model) ||
+         m_settings.getGlobalOrigin().distanceTo(model.getSettings()->getGlobalOrigin()) >= 1.0 ||
+         std::abs(newScale - m_drawingScale) > 1e-9 * m_drawingScale;
 }

@@ -9,10 +9,8 @@
 #include <unordered_map>
 
 #include "core/design/color_table.h"
-#include "platform/host/geometry/ge.h"
-#include "v7/file/levels.h"
+#include "v7/file/model.h"
 
-class MsV7Model;
 class MsV7View;
 
 class MsV7KnownDesign {
@@ -26,6 +24,8 @@ class MsV7KnownDesign {
     bool isShared() const { return name.isEmpty(); }
   };
 
+  // The design that lies where the export writes comes first. Empty without one that can be read.
+  std::vector<std::uint8_t> addReplaced(const KyString& path);
   void add(std::span<const std::uint8_t> design);  // what it says counts behind what others have said
 
   // By the name that the level has in a drawing, or here; null without one.
@@ -40,21 +40,18 @@ class MsV7KnownDesign {
   // What a view that showed these levels shows now: all others are new to it.
   MsV7LevelMask levelsOfView(const MsV7LevelMask& before) const;
 
-  // ---- The plane of the design that is replaced.
-  struct Plane {
-    double uor = 0.0;  // metres in a unit of resolution; 0: there is no design
-    KyGePoint3d globalOrigin{};
-    double drawingScale = 1.0;  // at which it holds its drawing
-    bool isUnread = false;      // there is a file, which nobody could read
-
-    bool hasResolutionOf(MsV7Model& model) const;
-    bool isMovedBy(MsV7Model& model, double newScale) const;  // as those that attach it see it
-  };
-  Plane plane;
+  // ---- The plane of the design that is replaced, by which others attach it.
+  const MsV7ModelSettings* getSettings() const { return m_header ? &m_settings : nullptr; }  // null: there is none
+  bool hasResolutionOf(MsV7Model& model) const;
+  bool isMovedBy(MsV7Model& model, double newScale) const;  // as those that attach it see it
 
  private:
   void addLevels(std::vector<Level> levels);
 
+  std::shared_ptr<MsV7DgnFileHeader> m_header;
+  MsV7ModelSettings m_settings;
+  double m_drawingScale = 1.0;  // at which it holds its drawing
+  bool m_isUnread = false;      // there is a file, which nobody could read
   std::array<Level, 64> m_levels;
   std::unordered_map<KyString, Level> m_levelOfName;  // by every form of the name, lower-cased
   MsV7LevelMask m_kept{.bytes = {}};

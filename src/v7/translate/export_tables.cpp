@@ -141,16 +141,23 @@ class LayerExport {
 };
 
 // What becomes of the layers' names. Layers that the user maps to one level share it by his wish.
-void recordLostLayers(const std::vector<MsLevelOfLayer>& levels, const MsNameMap& userMap) {
+void recordLostLayers(const std::vector<MsLevelOfLayer>& levels, const MsNameMap& userMap, const Target& conversion) {
+  const auto& known = conversion.file->conversionData<MsV7KnownDesign>();
+  std::optional<std::unordered_set<KyDbObjectId>> used;
+  const auto isUsed = [&](const KyString& layer) {
+    if (!used) used = findUsedLayers(*conversion.drawing);
+    return used->contains(findRecord(*conversion.drawing, SymbolTable::Layer, layer));
+  };
   std::unordered_set<std::uint32_t> told;
   for (const MsLevelOfLayer& level : levels) {
     const KyString* target = userTarget(userMap, level.layer);
     const KyString& wanted = target ? *target : level.layer;
     if (level.isShared) {
       if (level.isUsed) recordLoss(MsLoss::SharedLevel, level.layer);
-    } else if (told.insert(level.levelNumber).second && !level.isKnown && !level.level.equalsNoCase(wanted) &&
-               !isBoundName(wanted)) {
-      recordChangedName(MsLoss::ChangedLayer, wanted, level.level);
+    } else if (!level.isKnown && told.insert(level.levelNumber).second) {
+      if (known.namesLevel(level.levelNumber) && isUsed(level.layer)) recordLoss(MsLoss::SharedLevel, level.layer);
+      if (!level.level.equalsNoCase(wanted) && !isBoundName(wanted))
+        recordChangedName(MsLoss::ChangedLayer, wanted, level.level);
     }
   }
 }
@@ -177,7 +184,7 @@ Status exportLayersToV7(bool isModelLayout) {
   std::vector<MsLevelOfLayer> levels = MsV7Database::findLevelsOfLayers(
       target.drawing, userMap, levelNames, &target.file->conversionData<MsV7KnownDesign>());
   if (isModelLayout) {
-    recordLostLayers(levels, userMap);
+    recordLostLayers(levels, userMap, target);
     if (Status status = recordLostSettings(*target.drawing); failed(status)) return status;
   }
   LayerExport layers(*target.file, std::move(levels));

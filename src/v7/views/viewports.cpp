@@ -48,13 +48,12 @@ Status MsV7ViewportBuilder::collect() {
 }
 
 // The file counts the lines of the screen from the top.
-bool MsV7ViewportBuilder::viewWindow(unsigned view, MsViewWindow& window) const {
-  window = kWholeScreen;
+MsViewWindow MsV7ViewportBuilder::viewWindow(unsigned view) const {
+  MsViewWindow window = kWholeScreen;
   window.view = static_cast<std::uint8_t>(view);
-  if (!m_applicationViewport) return true;
+  if (!m_applicationViewport) return window;
   const MsCornerRect &screen = m_applicationViewport->getScreenRect(), &own = *m_applicationViewport->getViewRect(view);
   const double width = screen.maximum.x - screen.minimum.x, height = screen.maximum.y - screen.minimum.y;
-  if (width < kTiny || height < kTiny) return false;
   auto x = [&](double value) { return std::clamp((value - screen.minimum.x) / width, 0.0, 1.0); };
   auto y = [&](double value) { return std::clamp(1.0 - (value - screen.minimum.y) / height, 0.0, 1.0); };
   const KyGePoint2d low{x(own.minimum.x), y(own.maximum.y)}, high{x(own.maximum.x), y(own.minimum.y)};
@@ -62,15 +61,15 @@ bool MsV7ViewportBuilder::viewWindow(unsigned view, MsViewWindow& window) const 
     window.minimum = low;
     window.maximum = high;
   }
-  return true;
+  return window;
 }
 
 MsViewportLayout MsV7ViewportBuilder::buildLayout() const {
   MsViewportLayout layout;
   for (unsigned number = 0; number < MsV7DgnFileHeader::kViewCount; ++number) {
     const MsV7ViewBlock& view = *m_header->getView(number);
-    MsViewWindow window;
-    if (!view.isOn() || !viewWindow(number, window)) continue;
+    if (!view.isOn()) continue;
+    const MsViewWindow window = viewWindow(number);
     std::optional<std::uint16_t> switches;
     if (m_applicationTcb) switches = m_applicationTcb->getViewRecord(number)->flags;
     layout.setViewSettings(window.view, viewToSettings(view, switches, m_header->is3D()));
@@ -107,7 +106,7 @@ void MsV7ViewportBuilder::fillViewportRecord(const MsViewportSettings& settings,
 
 void MsV7ViewportBuilder::exportView(unsigned number, const MsViewportSettings& settings, const MsV7ShownDepths& shown,
                                      const MsCornerRect& window) {
-  MsV7ViewBlock view = *m_header->getView(number);
+  MsV7ViewBlock view;  // what the old one didn't show, such as dimensions, the drawing does
   MsV7TcbViewRecord record;
   settingsToView(settings, shown, m_header->is3D(), view, &record.flags);
   view.setOn(true);
@@ -115,8 +114,7 @@ void MsV7ViewportBuilder::exportView(unsigned number, const MsViewportSettings& 
   if (m_applicationTcb) m_applicationTcb->setViewRecord(number, record);
   if (!m_applicationViewport) return;
   const MsCornerRect& screen = m_applicationViewport->getScreenRect();
-  const double width = std::abs(screen.maximum.x - screen.minimum.x);
-  const double height = std::abs(screen.maximum.y - screen.minimum.y);
+  const double width = screen.maximum.x - screen.minimum.x, height = screen.maximum.y - screen.minimum.y;
   m_applicationViewport->setViewRect(
       number, {{window.minimum.x * width + screen.minimum.x, (1.0 - window.maximum.y) * height + screen.minimum.y},
                {window.maximum.x * width + screen.minimum.x, (1.0 - window.minimum.y) * height + screen.minimum.y}});

@@ -31,7 +31,7 @@ class MsV7ViewportBuilder {
  private:
   MsViewportLayout buildLayout() const;
   std::vector<unsigned> viewsOfTiles(std::size_t count);
-  bool viewWindow(unsigned view, MsViewWindow& window) const;  // false: the screen has no size
+  MsViewWindow viewWindow(unsigned view) const;
   void fillViewportRecord(const MsViewportSettings& settings, KyDbViewportTableRecord& record) const;
   void exportView(unsigned number, const MsViewportSettings& settings, const MsV7ShownDepths& shown,
                   const MsCornerRect& window);

@@ -11,6 +11,7 @@
 #include "v8/element/named_group.h"
 #include "v8/file/colors.h"
 #include "v8/file/database.h"
+#include "v8/file/doc_properties.h"
 #include "v8/file/file_header.h"
 #include "v8/file/known_design.h"
 #include "v8/file/tag_set.h"
@@ -132,6 +133,7 @@ void MsDgnDictionary::goOnWithKnownDesigns() {
     levels.reserve(level ? MsLevel::fromLevelDefinition(*level) : MsLevelRecord{.levelId = id});
   }
   for (const LevelDefinition* level : known.getLevels()) levels.reserve(MsLevel::fromLevelDefinition(*level));
+  if (known.getFile()) levels.reserve({.levelId = lastLevelOf(*known.getFile())});
 }
 
 MsLevels* MsDgnDictionary::getLevelTable() const { return tableOf(m_levelHeader); }

@@ -7,6 +7,7 @@
 #include "platform/host/runtime/status.h"
 #include "platform/system/property_sets.h"
 
+class DgnFile;
 class KyDbSummaryInfo;
 
 class MsDocProperties {
@@ -29,3 +30,8 @@ class MsDocProperties {
   Set m_docSummary;
   std::map<KyString, PropVariant> m_userDefined;
 };
+
+// The highest number that a level of the design has, or had before another export over it. Those of levels that are
+// gone stay free, since others may still hide them.
+std::uint32_t lastLevelOf(DgnFile& design);
+void setLastLevel(std::uint32_t level, MsDocProperties& properties);

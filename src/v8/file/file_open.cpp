@@ -152,6 +152,10 @@ Status MsDatabase::save() {
   if (Status status = finishTagTargets(*this); failed(status)) return status;
   if (Status status = finishDimensionReferences(*this); failed(status)) return status;
   if (Status status = m_dictionary->saveFileHeader(); failed(status)) return status;
+  if (m_isNew) {
+    DgnFile* replaced = conversionData<MsKnownDesign>().getFile();
+    setLastLevel(std::max(lastLevelOf(*m_dgnFile), replaced ? lastLevelOf(*replaced) : 0), *m_properties);
+  }
   const auto addProperties = [this](IStorage& file) { return m_properties->writeToFile(file); };
   // Only a new file can have changed: the others are open for reading.
   if (m_isNew && failed(m_dgnFile->DoSaveAs(m_dgnFile->GetDocument(), addProperties))) return Status::FileNotFound;

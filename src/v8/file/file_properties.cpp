@@ -1,6 +1,10 @@
 // The file's summary and thumbnail.
+#include <algorithm>
 #include <cstring>
 
+#include "platform/dgn/file/container.h"
+#include "platform/dgn/file/dgn_file.h"
+#include "platform/dgn/tables/levels.h"
 #include "v8/file/database.h"
 #include "v8/file/doc_properties.h"
 
@@ -8,6 +12,7 @@ namespace {
 
 constexpr const wchar_t* kThumbnail = L"Thumbnail";
 constexpr const wchar_t* kSourceDrawing = L"Template";  // no drawing has this property
+constexpr const wchar_t* kLastLevel = L"MMClips";       // nor this one
 constexpr std::uint32_t kBitmapFormat = 8;              // of the clipboard; this number stands before the bitmap
 constexpr std::size_t kFormatSize = sizeof kBitmapFormat;
 
@@ -54,6 +59,21 @@ KyString readV8SourceDrawing(std::span<const std::uint8_t> design) {
   MsDocProperties properties;
   properties.readFromFile(*file);
   return sourceDrawingIn(properties);
+}
+
+std::uint32_t lastLevelOf(DgnFile& design) {
+  MsDocProperties properties;
+  if (const IStorage* container = containerOf(design)) properties.readFromFile(*container);
+  const PropVariant* value = properties.getProperty(kLastLevel);
+  const auto* told = value ? std::get_if<std::int32_t>(&value->value) : nullptr;
+  std::uint32_t last = told && *told > 0 ? static_cast<std::uint32_t>(*told) : 0;
+  for (const LevelDefinition* level : design.GetLevelCacheR().GetLevels())
+    if (level->GetLevelId() != kDefaultDgnLevel) last = std::max(last, level->GetLevelId());
+  return last;
+}
+
+void setLastLevel(std::uint32_t level, MsDocProperties& properties) {
+  properties.setProperty(kLastLevel, {PropVariant::Int32, static_cast<std::int32_t>(level)});
 }
 
 void MsDatabase::writeThumbnail(const Bytes& bitmap) {

@@ -118,13 +118,14 @@ std::vector<MsLevelInView> MsKnownDesign::getLevelsOf(const ViewInfo& view, cons
 }
 
 std::vector<MsLevelInView> MsKnownDesign::getLevelsOf(const ViewGroup& group, std::size_t view,
+                                                      const std::vector<MsViewWindow>& tiles,
                                                       const MsLevels& now) const {
   std::vector<MsLevelInView> levels = getLevelsOf(group.GetViewInfo(view), now);
   DgnModel& model = *getDesignModel();
   std::erase_if(levels, [&](const MsLevelInView& level) {
     const bool wasShown = getFile()->GetLevelCacheR().GetLevel(level.levelId)->GetDisplay() &&
-                          std::ranges::any_of(group.views, [&](const ViewInfo& other) {
-                            return isOpen(other) && showsLevel(other, model, level.levelId);
+                          std::ranges::any_of(tiles, [&](const MsViewWindow& tile) {
+                            return showsLevel(group.GetViewInfo(tile.view), model, level.levelId);
                           });
     return wasShown != now.findById(level.levelId)->isDisplayed();
   });

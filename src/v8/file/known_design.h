@@ -8,7 +8,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "platform/host/runtime/ky_string.h"
+#include "common/drawing/viewport_layout.h"
 
 class DgnFile;
 class DgnModel;
@@ -43,8 +43,9 @@ class MsKnownDesign {
   const ViewGroup* findViewGroup() const;                 // that shows the design model; null without one
   // The levels that are there again, where the view shows them otherwise than they now say themselves.
   std::vector<MsLevelInView> getLevelsOf(const ViewInfo& view, const MsLevels& now) const;
-  // The same for a view of that group, without the levels that have been switched on or off since.
-  std::vector<MsLevelInView> getLevelsOf(const ViewGroup& group, std::size_t view, const MsLevels& now) const;
+  // The same for a view of that group, without the levels that a drawing made of these tiles shows or hides otherwise.
+  std::vector<MsLevelInView> getLevelsOf(const ViewGroup& group, std::size_t view,
+                                         const std::vector<MsViewWindow>& tiles, const MsLevels& now) const;
 
  private:
   template <class Item>

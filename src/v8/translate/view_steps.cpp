@@ -170,7 +170,9 @@ void keepLevelsOfViews(const MsViewGroup& group, MsDatabase& file) {
   if (layout.tiles().size() != group.getChildCount()) return;
   for (std::size_t i = 0; i < group.getChildCount(); ++i) {
     auto* viewport = dynamic_cast<MsViewport*>(group.getChild(i));
-    if (viewport) viewport->setLevels(known.getLevelsOf(*stored, layout.tiles()[i].view, *file.getLevelHeader()));
+    if (!viewport) continue;
+    const MsLevels& levels = *file.getLevelHeader();
+    viewport->setLevels(known.getLevelsOf(*stored, layout.tiles()[i].view, layout.tiles(), levels));
   }
 }
 

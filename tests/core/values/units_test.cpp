@@ -118,7 +118,7 @@ TEST_F(PlacementTest, BlocksWithUnderlaysAreMeasuredOnceHoweverOftenTheyShow) {
     const KyDbObjectId inner = std::exchange(block, drawing.addBlock(KyString().format(L"LEVEL %d", i)));
     for (const double x : {0, 1}) drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{x, 0, 0}, inner), block);
   }
-  const MsPlaceInPlane place = findPlaceInPlane(*Drawing::read<KyDbBlockTableRecord>(block), true, model);
+  const MsPlaceInPlane place = findPlaceInPlane(*Drawing::read<KyDbBlockTableRecord>(block), true, model.settings);
   EXPECT_DOUBLE_EQ(place.placement.scale(), 0.1);
   EXPECT_TRUE(isNear(place.globalOrigin, {}));
 }
@@ -181,13 +181,14 @@ TEST_F(PlacementTest, OnlyWhatLiesFarFromAllOthersIsAstray) {
   const struct {
     double start, end, scale;
     bool isAstray;
-  } cases[] = {{2500, 2500, 0.1, false}, {30, 5e5, 0.001, false}, {5e5, 5e5, 1, true}};
+  } cases[] = {
+      {2500, 2500, 0.1, false}, {4500, 4500, 0.1, false}, {30, 5e5, 0.001, false}, {5e5, 5e5, 1, true}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.start);
     (void)Drawing::write<KyDbLine>(last)->setStartPoint({c.start, 0, 0});
     (void)Drawing::write<KyDbLine>(last)->setEndPoint({c.end, 9, 0});
     const auto block = Drawing::read<KyDbBlockTableRecord>(drawing.database.modelSpaceId());
-    const MsPlaceInPlane place = findPlaceInPlane(*block, true, model);
+    const MsPlaceInPlane place = findPlaceInPlane(*block, true, model.settings);
     EXPECT_DOUBLE_EQ(place.placement.scale(), c.scale);
     EXPECT_EQ(place.leftOut.size(), c.isAstray ? 1u : 0u);
   }

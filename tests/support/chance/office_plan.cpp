@@ -96,6 +96,8 @@ constexpr Trait kTraits[] = {
     {"frozen in views"},
     {"layers frozen in references"},
     {"layer 0 in references", Kept::ByVersion8},  // a fault of version 7
+    {"old design"},
+    {"colours of the old design", Kept::ByVersion8},  // a fault of version 7, in multilines and dimensions
 };
 
 const std::vector<std::int16_t> kWeights{0, 13, 30, 40, 53, 70, 100};  // that designs have too

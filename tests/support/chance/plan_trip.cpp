@@ -4,20 +4,31 @@
 #include <fstream>
 #include <map>
 
+#include "core/values/units.h"
 #include "platform/host/database/db_xref.h"
+#include "platform/host/runtime/services.h"
 #include "platform/system/paths.h"
+#include "tests/support/chance/old_design.h"
 #include "tests/support/dgnio_program.h"
 #include "tests/support/shown_drawing.h"
 
 namespace {
 
 constexpr int kNestedReferences = 9;
+constexpr const char* kOldDesign = "old design";  // lies where the plan is exported to
 int tripsOf(std::uint64_t seed) { return 1 + static_cast<int>(seed % 2); }
 
 // What the user is told of, by the beginning of the note, and the difference that it makes.
 constexpr std::pair<const char*, const char*> kTold[] = {
     {"Sheets that show no model of the file were left out", "on the sheet"},
 };
+
+double metreOf(const KyDbDatabase& drawing) {  // of the design that was replaced, maybe
+  double metres = 1;
+  if (failed(kydbGetUnitsConversion(drawing.insunits(), insunits::kMetres, metres)))
+    throw std::runtime_error("a drawing without a unit");
+  return metres;
+}
 
 KyDbObjectId paperOf(const KyDbDatabase& drawing) {
   KyDbObjectId id;
@@ -78,6 +89,10 @@ std::unique_ptr<OfficePlan> PlanTrip::makePlan(std::uint64_t seed, const Switche
   std::filesystem::create_directory(m_folder);
   auto plan = std::make_unique<OfficePlan>(seed, switches, toWindowsPath(m_folder));
   plan->save(L"plan.dwg");
+  if (plan->has(kOldDesign)) {
+    const bool hasColors = plan->has("colours of the old design");
+    saveOldDesign(m_isV8, Chance(seed).branch(kOldDesign), hasColors, toWindowsPath(m_folder / "old.dgn"));
+  }
   return plan;
 }
 
@@ -88,14 +103,16 @@ std::vector<Difference> PlanTrip::compare(const OfficePlan& plan, int trips) {
   for (int trip = 1; trip <= trips; ++trip) {
     const std::string next = std::to_string(trip) + "/plan";
     std::filesystem::create_directory(m_folder / std::to_string(trip));
-    if (!run("export " + file + ".dwg " + next + ".dgn " + (m_isV8 ? "--v8" : "--v7") + units) ||
+    if (plan.has(kOldDesign)) std::filesystem::copy_file(m_folder / "old.dgn", m_folder / (next + ".dgn"));
+    const std::string version = m_isV8 ? " --v8 --overwrite" : " --v7 --overwrite";  // the old one may have more models
+    if (!run("export " + file + ".dwg " + next + ".dgn" + version + units) ||
         !run("import " + next + ".dgn " + next + ".dwg" + units))
       return {{"failed: " + m_notes, {}}};
     file = next;
   }
   const std::unique_ptr<KyDbDatabase> source = openDrawing(m_folder / "plan.dwg"),
                                       back = openDrawing(m_folder / (file + ".dwg"));
-  const double metre = 1 / plan.unitsPerMetre(), metreBack = plan.isInSubUnits() ? metre : 1;
+  const double metre = 1 / plan.unitsPerMetre(), metreBack = metreOf(*back);
   std::vector<Difference> found;
   addDifferences(found, "", ShownDrawing(*source, {}, metre, m_isV8 ? kNestedReferences : 1),
                  ShownDrawing(*back, {}, metreBack, kNestedReferences));

@@ -195,9 +195,11 @@ TEST_F(V7Views, OpenViewsBecomeViewportsAndViewsAgain) {
   EXPECT_TRUE(drawing.database.lineWeightDisplay());
   EXPECT_EQ(made[0]->gridIncrements().x, 0.001);
   Drawing::write<KyDbViewportTableRecord>(made[0]->objectId())->setGridIncrements({0.001, 0.002});
+  V7Design().add(v7words::plainElement(66, 7, Words(288))).save(target());  // its screen has no size
   Drawing back;
   ASSERT_EQ(takeOverTheRoad(drawing, back), Status::Ok);
   EXPECT_EQ(viewports(back).at(0)->gridIncrements(), (KyGePoint2d{0.001, 0.002}));
+  EXPECT_EQ(viewports(back).at(1)->lowerLeftCorner().x, 0.25);
 
   MsV7Database file;
   auto header = std::make_unique<MsV7DgnFileHeader>();
