@@ -63,6 +63,7 @@ References referencesNamed(const std::string& name) {
 }
 
 void setVersion(Arguments& all, bool isV8) {
+  if (all.saysVersion && all.writeV8 != isV8) throw WrongUse("--v7 and --v8 exclude each other");
   all.writeV8 = isV8;
   all.saysVersion = true;
 }

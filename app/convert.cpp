@@ -89,21 +89,23 @@ std::string listed(const std::vector<std::string>& names) {
   return list;
 }
 
-// A drawing makes a design of one model and its sheets.
-void requireNoFurtherModels(const std::string& target) {
-  std::vector<std::string> models;
+// Whether a version 8 design lies there, damaged or not, so that the new one is of version 8 too. Refuses to replace
+// what a drawing can't hold. One of another program gives way to version 7, as that program can't read our version 8.
+bool replacesVersion8(const std::string& target, bool overwrite) {
+  if (!isVersion8(target)) return false;
+  std::string loss;
+  bool isForeign = false;
   try {
-    models = modelsOf(DesignFile(target));
+    const std::vector<std::string> models = modelsOf(DesignFile(target));
+    if (models.size() > 1)
+      loss = "this design has " + std::to_string(models.size()) + " models (" + listed(models) +
+             ") and the new one would have one";
   } catch (const Failure&) {
-    if (static_cast<DgnError>(getLastError()) != DgnError::UnsupportedForm)
-      return;  // a damaged one has nothing to lose
-    throw Failure(target +
-                  ": this design of another program is of version 8 and would be lost; name another target, or " +
-                  "say --overwrite (status " + std::to_string(statusNumber(Status::WriteFailed)) + ")");
+    isForeign = static_cast<DgnError>(getLastError()) == DgnError::UnsupportedForm;
+    if (isForeign) loss = "this version 8 design of another program would be lost";
   }
-  if (models.size() < 2) return;
-  throw Failure(target + ": this design has " + std::to_string(models.size()) + " models (" + listed(models) +
-                ") and the new one would have one; name another target, or say --overwrite (status " +
+  if (loss.empty() || overwrite) return !isForeign;
+  throw Failure(target + ": " + loss + "; name another target, or say --overwrite (status " +
                 std::to_string(statusNumber(Status::WriteFailed)) + ")");
 }
 
@@ -150,6 +152,17 @@ void convertDesign(const Arguments& arguments, const IDgnTransSetup& settings, K
   if (!unitNote.empty()) notes.addFirst(unitNote);
 }
 
+std::string whyExportFailed(const Arguments& arguments, Status status) {
+  const std::string seedError = arguments.seed.empty() ? "" : describeSeedError();
+  if (!seedError.empty()) return arguments.seed + ": " + seedError;
+  const std::string printed = takePrintedMessages().toUtf8();  // ends with the entity that could not be converted
+  if (const std::string entity = printed.substr(printed.rfind('\n') + 1); !entity.empty())
+    return arguments.files[0] + ": " + entity + " (status " + std::to_string(statusNumber(status)) + ")";
+  // Version 8 says of a full disk only that the file cannot be written; the system has said why.
+  const bool isRefused = status == Status::FileNotFound && !whyWriteFailed().empty();
+  return arguments.files[1] + ": " + describe(isRefused ? Status::WriteFailed : status);
+}
+
 }  // namespace
 
 void importDesign(const Arguments& arguments) {
@@ -169,35 +182,23 @@ void exportDrawing(const Arguments& given) {
   requireFile(source);
   requireTarget(target);
   requireNoSource(target, source);
-  const bool replacesDesign = isDesign(target);
-  if (!arguments.overwrite) requireNoFurtherModels(target);
-  if (replacesDesign && !arguments.saysVersion) arguments.writeV8 = isVersion8(target);
-  const std::string seed = seedFor(arguments, *settings);
-  requireFile(seed);
-  requireNoSource(target, seed);
   KyDbDatabase drawing(KyDbDatabase::Contents::Empty);
   readDrawing(source, drawing);
   require(kydbResolveCurrentXRefs(&drawing), source);
   requireNoReference(target, drawing);
   requireNoOtherFile(target, ".dgn", isDesign);
+  const bool wasVersion8 = replacesVersion8(target, arguments.overwrite);
+  if (!arguments.saysVersion) arguments.writeV8 = wasVersion8;
+  const std::string seed = seedFor(arguments, *settings);
+  requireFile(seed);
+  requireNoSource(target, seed);
   std::string unitNote = noteExportedUnit(Item(DesignFile(seed), 0), drawing, *settings, arguments);
   Notes notes(source);
-  const KyString chosenSeed = arguments.seed.empty() ? KyString() : windowsPath(arguments.seed);
+  const KyString chosenSeed = arguments.seed.empty() ? KyString() : windowsPath(seed);
   const Status status = DGN(DGNExport2)(windowsPath(target).c_str(), settings->getExportOptions(), &drawing,
                                         chosenSeed.c_str(), arguments.writeV8, &Notes::take, &notes);
-  if (failed(status) && !chosenSeed.isEmpty() && !describeSeedError().empty()) {
-    throw Failure(seed + ": " + describeSeedError());
-  }
-  if (failed(status)) {
-    const std::string printed = takePrintedMessages().toUtf8();  // ends with the entity that could not be converted
-    if (const std::string entity = printed.substr(printed.rfind('\n') + 1); !entity.empty())
-      throw Failure(source + ": " + entity + " (status " + std::to_string(statusNumber(status)) + ")");
-  }
-  // Version 8 says of a full disk only that the file cannot be written; the system has said why.
-  const bool isRefused = status == Status::FileNotFound && !whyWriteFailed().empty();
-  require(isRefused ? Status::WriteFailed : status, target);
+  if (failed(status)) throw Failure(whyExportFailed(arguments, status));
   // Without a seed the design can go on with the unit of the one that it replaces.
-  if (!unitNote.empty() && replacesDesign)
-    unitNote = noteExportedUnit(Item(DesignFile(target), 0), drawing, *settings, arguments);
+  if (!unitNote.empty()) unitNote = noteExportedUnit(Item(DesignFile(target), 0), drawing, *settings, arguments);
   if (!unitNote.empty()) notes.addFirst(unitNote);
 }

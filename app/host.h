@@ -39,7 +39,7 @@ void requireTarget(const std::string& path);
 void requireRoomFor(const KyString& folder);  // it takes a new file: on a full disk the module would look for another
 bool isText(const std::string& path);         // as drawings are
 bool isDrawing(const std::string& path);      // damaged or not
-bool isVersion8(const std::string& design);   // likewise, and not opened, as it can be large
+bool isVersion8(const std::string& design);   // likewise, and of whatever program
 
 class DesignFile {
  public:

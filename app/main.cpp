@@ -27,12 +27,13 @@ constexpr Command kCommands[] = {{"import", 2, "a design and a drawing", importD
 const Command& findCommand(const Arguments& arguments) {
   const Command* command = std::ranges::find(kCommands, arguments.command, &Command::name);
   if (command == std::end(kCommands)) throw WrongUse("there is no command " + arguments.command);
-  if (arguments.files.size() != command->files || std::ranges::count(arguments.files, std::string()) != 0) {
-    const std::size_t count = arguments.files.size();
-    throw WrongUse(
-        arguments.command + " needs " + std::string(command->needs) +
-        (count > command->files ? ", not " + std::to_string(count) + " names; a name with blanks needs quotes" : ""));
+  const std::size_t count = arguments.files.size();
+  const std::string needs = arguments.command + " needs " + std::string(command->needs);
+  if (count > command->files) {
+    throw WrongUse(needs + ", not " + std::to_string(count) +
+                   " names: it takes one file at a time, and a name with blanks needs quotes");
   }
+  if (count < command->files || std::ranges::count(arguments.files, std::string()) != 0) throw WrongUse(needs);
   return *command;
 }
 

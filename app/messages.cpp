@@ -99,7 +99,6 @@ std::string unitName(std::uint32_t insunitsCode) {
   static constexpr std::array kNames{
       "",           "inches",      "feet",        "miles",      "millimetres",        "centimetres", "metres",
       "kilometres", "microinches", "mils",        "yards",      "angstroms",          "nanometres",  "microns",
-      "decimetres", "dekametres",  "hectometres", "gigametres", "astronomical units", "light years", "parsecs",
-      "survey feet"};
+      "decimetres", "dekametres",  "hectometres", "gigametres", "astronomical units", "light years", "parsecs"};
   return insunitsCode < kNames.size() ? kNames[insunitsCode] : "";
 }

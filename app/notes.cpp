@@ -1,5 +1,6 @@
 #include "notes.h"
 
+#include <cstdio>
 #include <set>
 #include <sstream>
 
@@ -34,7 +35,7 @@ std::uint8_t Notes::take(MsReportRecord* record, void* notes) {
   return kGoOn;
 }
 
-void tellPrintedMessages(const std::string& source) {
+void tellPrintedMessages(const std::string& source) try {
   std::istringstream lines(takePrintedMessages().toUtf8());
   std::set<std::string> told;
   bool hasUnresolved = false;
@@ -44,8 +45,11 @@ void tellPrintedMessages(const std::string& source) {
     tell(source, KyString::fromUtf8(line));
   }
   if (hasUnresolved) {
-    tell(source,
-         L"These lines are solid. Linetypes of the same names in support/defaultiso.lin, or default.lin for designs in "
-         L"feet and inches, give them their dashes.");
+    tell(
+        source,
+        L"These lines are solid. Linetypes of the same names in support/defaultiso.lin beside dgnio, or in default.lin "
+        L"for designs in feet and inches, give them their dashes.");
   }
+} catch (const std::bad_alloc&) {  // the files are done
+  std::fputs("dgnio: there is no memory left to tell everything\n", stderr);
 }

@@ -1,5 +1,7 @@
 #include "units.h"
 
+#include <array>
+
 #include "platform/host/database/db_database.h"
 #include "platform/host/runtime/services.h"
 
@@ -14,6 +16,13 @@ std::uint32_t unitOf(const Item& design, bool masterUnits) {
 constexpr std::uint32_t kMillimetres = 4;
 constexpr std::int16_t kEngineering = 3, kArchitectural = 4;  // feet and inches, which are converted
 
+// Those of surveys (feet, inches, yards, miles) are longer by two parts in a million, which design files don't tell.
+std::uint32_t unitOf(const KyDbDatabase& drawing) {
+  constexpr std::array<std::uint32_t, 4> kOfSurveys{2, 1, 10, 3};
+  const auto unit = static_cast<std::uint32_t>(drawing.insunits()), survey = unit - 21;
+  return survey < kOfSurveys.size() ? kOfSurveys[survey] : unit;
+}
+
 bool isConverted(const KyDbDatabase& drawing) {
   return drawing.lunits() == kEngineering || drawing.lunits() == kArchitectural;
 }
@@ -24,7 +33,7 @@ std::string noteExportedUnit(const Item& seed, const KyDbDatabase& drawing, cons
                              const Arguments& arguments) {
   const bool masterUnits = settings.isMasterUnits(TransDirection::Export);
   const std::uint32_t ofDesign = unitOf(seed, masterUnits), other = unitOf(seed, !masterUnits);
-  const auto ofDrawing = static_cast<std::uint32_t>(drawing.insunits());
+  const std::uint32_t ofDrawing = unitOf(drawing);
   if (isConverted(drawing) || ofDesign == ofDrawing) return {};
   if (ofDrawing == 0) {
     if (!masterUnits || other == 0) return {};  // he has chosen, or there is nothing to choose
@@ -48,17 +57,16 @@ std::string noteExportedUnit(const Item& seed, const KyDbDatabase& drawing, cons
 // designs means millimetres.
 std::string noteImportedUnit(const DesignFile& file, const Item& design, const KyDbDatabase& drawing,
                              bool masterUnits) {
-  if (!masterUnits && unitOf(design, true) == kMillimetres) {
+  const std::uint32_t ofDesign = unitOf(design, masterUnits);
+  if (!masterUnits && unitOf(design, true) == kMillimetres && ofDesign != kMillimetres) {
     return "The drawing counts in parts of a millimetre, the design's own unit. Without --sub-units, or "
-           "IsMasterUnits=0 "
-           "in the settings, it counts in millimetres.";
+           "IsMasterUnits=0 in the settings, it counts in millimetres.";
   }
   KyDbSystemVariable conversion;
   (void)hostServices().systemVariable(L"DGNIMPORTUNITCONVERSION", conversion);  // each run sets it
   const auto* isOn = std::get_if<std::int32_t>(&conversion.value);
   if ((isOn && *isOn != 0) || DGN(DGNGetVersion)(file.handle()) != DgnVersion::V8) return {};
-  const std::uint32_t ofDesign = unitOf(design, masterUnits);
-  const auto ofDrawing = static_cast<std::uint32_t>(drawing.insunits());
+  const std::uint32_t ofDrawing = unitOf(drawing);
   if (isConverted(drawing) || ofDrawing == 0 || ofDesign == ofDrawing) return {};
   return "The drawing has another size: the design's " + (ofDesign ? unitName(ofDesign) : "own units") +
          " were taken as " + unitName(ofDrawing) + ". Without DGNIMPORTUNITCONVERSION=0 it keeps the size.";

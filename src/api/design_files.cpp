@@ -6,6 +6,7 @@
 #include "api/module.h"
 #include "api/reference_listing.h"
 #include "core/session/guarded.h"
+#include "core/values/standard_linetypes.h"
 #include "core/values/units.h"
 #include "platform/system/clock.h"
 #include "v7/file/database.h"
@@ -56,8 +57,8 @@ void appendV8LineStyles(const MsDatabaseBase& file, KyArray<KyString>& names) {
   std::unordered_set<KyString, KyStringNoCaseHash, KyStringNoCaseEqual> met;
   for (const MsLineStyleNumber& style : file.getLineStyleNumbers())
     if (met.insert(style.name).second) names.append(style.name);
-  for (int number = 0; number < 8; ++number) {
-    KyString name = KyString().format(L"%d", number);
+  for (std::uint32_t number = 0; number < kStandardLineStyles; ++number) {
+    KyString name = std::to_wstring(number);
     if (met.insert(name).second) names.append(name);
   }
 }

@@ -4,7 +4,7 @@
 //   format_codes.h       the codes inside texts: "%%u", "%<...>%", and those of paragraph texts
 //   text_placement.h     where a text stands: orientation, alignment point, corrections of the origin
 //   text_styles.h        text styles of the drawing, and how large a text is in one
-//   text_conversion.h    single-line texts that need a paragraph text, and texts that take over another's properties
+//   text_conversion.h    single-line texts that need a paragraph text
 //   mtext_parser.h       a paragraph text taken apart: plain text, breaks, fields, paragraph formats, runs
 //                        mtext_contents_parser.h reads its codes
 //   text_stacks.h        the stacked fractions of a paragraph text

@@ -124,8 +124,3 @@ void recordStruckOutWords(const KyDbMText& paragraph) {
     recordTextLoss(MsLoss::StruckOutWords, withoutFieldMarks(KyString(words.substr(0, words.find_first_of(L"\\}")))));
   }
 }
-
-Status copyTextProperties(const KyDbText& source, KyDbText& destination) {
-  destination.copyTextFrom(source);
-  return destination.setPropertiesFrom(source);
-}

@@ -1,4 +1,4 @@
-// Single-line texts of the drawing that a design file can only show as a text node, and copies of texts.
+// Single-line texts of the drawing that a design file can only show as a text node.
 #pragma once
 
 #include "platform/host/annotation/db_field.h"
@@ -20,7 +20,3 @@ bool needsTextNode(const KyDbText& text);
 // What no design file has: fields that follow anything else than its own properties, and a line through words.
 void recordFixedField(const KyDbObject& text);  // nothing for a text without one
 void recordStruckOutWords(const KyDbMText& paragraph);
-
-// ---- No conversion calls these.
-// All that a text shows, and how: the destination may be an attribute or a definition.
-[[nodiscard]] Status copyTextProperties(const KyDbText& source, KyDbText& destination);

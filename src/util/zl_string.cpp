@@ -119,8 +119,6 @@ ZlString ZlString::trimmedRight(const ZlString& what, LetterCase letterCase) con
   return left(end);
 }
 
-void ZlString::trimLeft(const ZlString& what, LetterCase letterCase) { *this = trimmedLeft(what, letterCase); }
-
 ZlString ZlString::beforeFirstOf(const ZlString& set) const {
   const int end = findFirstOf(set);
   return end == kNotFound ? *this : left(end);

@@ -29,7 +29,6 @@ class ZlString {
   ZlString right(int count) const { return mid(length() - count); }
 
   void makeLower() { m_text = m_text.toLower(); }
-  void makeUpper() { m_text = m_text.toUpper(); }
   void makeEmpty() { m_text.clear(); }
   void append(const ZlString& other) { m_text += other.m_text; }
   friend ZlString operator+(const ZlString& a, const ZlString& b) { return a.m_text + b.m_text; }
@@ -66,12 +65,10 @@ class ZlString {
   ZlString trimmed(const ZlString& what, LetterCase letterCase = LetterCase::Exact) const;
   ZlString trimmedLeft(const ZlString& what, LetterCase letterCase = LetterCase::Exact) const;
   ZlString trimmedRight(const ZlString& what, LetterCase letterCase = LetterCase::Exact) const;
-  void trimLeft(const ZlString& what, LetterCase letterCase = LetterCase::Exact);
 
   // The whole text when it has no character of the set.
   ZlString afterLastOf(const ZlString& set) const { return mid(findLastOf(set) + 1); }
   ZlString beforeFirstOf(const ZlString& set) const;
-  void cutAtFirstOf(const ZlString& set) { *this = beforeFirstOf(set); }
   // Answers the text before the separator and keeps what follows it; without one, answers all and keeps nothing.
   ZlString splitFirst(const ZlString& separator);
 

@@ -7,6 +7,7 @@
 //               scan.h             counts what would convert, without making elements
 //               referenced_files.h the names of other files, read and changed where they stand
 //               source_drawing.h   what a design tells of the drawing that it is made of
+//               known_design.h     what a design that is replaced hands on to the new one
 //               raw_elements.h     the elements as they lie in the file, without objects for them
 //   element/    element.h, graphic_element.h  the two bases, and the protocol by which elements convert
 //               factories.h        which class an element gets, by its header or by its host entity

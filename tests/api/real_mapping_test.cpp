@@ -1,6 +1,7 @@
 // Mapping setups worked out for one file: what a conversion would make of each of its levels and line styles.
 #include "api/dgnio.h"
 #include "data/v8_design.h"
+#include "platform/dgn/tables/levels.h"
 #include "platform/host/entities/db_entity.h"
 #include "tests/support/line_style_translator.h"
 #include "tests/support/mapping_setups.h"
@@ -90,6 +91,39 @@ TEST_F(RealMapping, NamesTheLevelOfEachLayerInBothVersions) {
     EXPECT_EQ(levels[L"Doors"], L"40") << forV8;
     EXPECT_EQ(levels[L"Walls"], L"Walls") << forV8;
   }
+}
+
+TEST_F(RealMapping, NamesTheLevelsThatAnExportMakes) {
+  const MappedNames wanted{{L"Walls", L"Old walls"}};
+  for (const wchar_t* name : {L"A=B", L"A B", L"Old walls", L"Walls"}) {
+    const auto layer = addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, name);
+    layer->setDescription(name);
+    layer->setIsOff(name == KyString(L"Old walls"));
+  }
+  const auto makeSetup = [&] {
+    DgnOwned<IDgnMappingSetup> setup = makeMappingSetup(wanted);
+    setup->setKind(MappingKind::Export);
+    return setup;
+  };
+  useMappingSetup(makeSetup());
+  MsDgnExportOptions options;
+  options.mappingSetupName = L"Office";
+  ASSERT_EQ(DGNExport(target().c_str(), options, &drawing.database, nullptr, 1), Status::Ok);
+  const V8Design written = V8Design::open(target());
+  std::map<KyString, KyString> made, listed;
+  for (const LevelDefinition* level : written.file().GetLevelCacheR().GetLevels())
+    made[level->GetDescription()] = level->name;
+  EXPECT_EQ(made,
+            (std::map<KyString, KyString>{
+                {L"", L"0"}, {L"A=B", L"A B1"}, {L"A B", L"A B"}, {L"Old walls", L"Walls1"}, {L"Walls", L"Walls"}}));
+
+  const DgnOwned<IDgnMappingSetup> setup(DGNCreateRealExportMappingSetup(makeSetup().get(), &drawing.database, 1));
+  ASSERT_TRUE(setup);
+  for (std::uint32_t i = 0; i < setup->getLayerCount(); ++i) {
+    const KyString& layer = setup->getLayerItem(i)->getDwgName();
+    listed[layer == L"0" ? KyString() : layer] = setup->getLayerItem(i)->getDgnName();
+  }
+  EXPECT_EQ(listed, made);
 }
 
 // What is said of each linetype of the drawing and of each line style of the design is what happens anyway.

@@ -197,6 +197,18 @@ TEST_P(BlockLooks, KeepFillsInTheColourOfEachReference) {
   comeBackTheSame();
 }
 
+TEST_P(BlockLooks, HideAReferenceOnAFrozenLayerAlsoWithinABlock) {
+  const KyDbObjectId cold = addLayer(L"Cold", 3), texts = addLayer(L"Texts", 6), walls = addLayer(L"Walls", 5);
+  (void)Drawing::write<KyDbLayerTableRecord>(cold)->setIsFrozen(true);
+  const KyDbObjectId door = drawing.addBlock(L"DOOR"), flat = drawing.addBlock(L"FLAT");
+  const KyDbObjectId leaf = drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{2, 1, 0}), door);
+  (void)Drawing::write<KyDbEntity>(leaf)->setLayer(texts);
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{9, 0, 0}), flat);
+  place(door, 3, 256, cold, flat);
+  for (double x = 20; const KyDbObjectId layer : {texts, walls}) place(flat, x += 20, 256, layer);
+  comeBackTheSame();
+}
+
 // By block, and on a layer that looks otherwise.
 TEST_P(BlockLooks, OfABalloonComeFromTheLayerOfItsLeader) {
   const WithLineStyleTranslator translator;

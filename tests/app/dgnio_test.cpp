@@ -280,8 +280,8 @@ TEST_F(Dgnio, SaysInOneLineWhatIsWrong) {
        "other.dgn: it is a version 8 file of another program, which cannot be read; ask for one of version 7 (status "
        "-6)"},
       {"export fine.dwg other.dgn",
-       "other.dgn: this design of another program is of version 8 and would be lost; name another target, or say "
-       "--overwrite (status 1012)"},
+       "other.dgn: this version 8 design of another program would be lost; name another target, or say --overwrite "
+       "(status 1012)"},
       {"import plan.dgn old.dwg --mapping Mine", "--mapping Mine: the settings file has no such mapping setup"},
       {"import . old.dwg", ".: it is a folder (status 72)"},
       {"import empty.dgn old.dwg", "empty.dgn: it is empty (status 72)"},
@@ -309,7 +309,9 @@ TEST_F(Dgnio, SaysInOneLineWhatIsWrong) {
       {"import plan.dgn", "import needs a design and a drawing"},
       {"import plan.dgn ''", "import needs a design and a drawing"},
       {"import plan south.dgn a.dwg",
-       "import needs a design and a drawing, not 3 names; a name with blanks needs quotes"},
+       "import needs a design and a drawing, not 3 names: it takes one file at a time, and a name with blanks needs "
+       "quotes"},
+      {"export a.dwg a.dgn --v7 --v8", "--v7 and --v8 exclude each other"},
       {"import plan.dgn a.dwg -v", "unknown option -v"},
       {"inport plan.dgn a.dwg", "there is no command inport"},
       {"info plan.dgn --model Default", "info has no option --model"},
@@ -364,6 +366,20 @@ TEST_F(Dgnio, TakesUnitsAndAMappingSetupOfTheUsersSettings) {
   EXPECT_EQ(readFile(L"DgnSetups.ini"), before);
 }
 
+// Also where it is damaged. Other programs can't read our version 8, and get version 7.
+TEST_F(Dgnio, ADesignGivesItsVersionToTheOneThatReplacesIt) {
+  ASSERT_TRUE(IStorage::create()->save(path(L"foreign.dgn")));
+  V8Design().save(path(L"broken.dgn"));
+  std::filesystem::resize_file(folder() + "/broken.dgn", std::filesystem::file_size(folder() + "/broken.dgn") / 2);
+  V8Design().save(path(L"whole.dgn"));
+  ASSERT_EQ(run("import plan.dgn plan.dwg").first, 0);
+  for (const auto& [name, version] : {std::pair("foreign", '7'), {"broken", '8'}, {"whole", '8'}, {"new", '7'}}) {
+    const std::string target = name + std::string(".dgn");
+    ASSERT_EQ(run("export plan.dwg " + target + " --overwrite").first, 0);
+    EXPECT_EQ(run("info " + target).second.substr(0, 9), std::string("version ") + version) << name;
+  }
+}
+
 // Partners keep details and sections as models beside the plan, and a drawing holds one of them.
 TEST_F(Dgnio, ADesignOfSeveralModelsIsNotLostToOneOfThem) {
   V8Design design;
@@ -399,12 +415,13 @@ TEST_F(Dgnio, TellsOfADrawingInAnotherUnit) {
     std::filesystem::remove(folder() + "/house.dgn");  // one of another resolution would be told
     return run("export house.dwg house.dgn" + options).second;
   };
-  constexpr std::int16_t kUnsaid = 0, kFeet = 2, kMillimetres = 4, kMetres = 6;
+  constexpr std::int16_t kUnsaid = 0, kFeet = 2, kMillimetres = 4, kMetres = 6, kSurveyFeet = 21;
   const std::string changed = "house.dwg: The design has another size: the drawing's ";
   for (const std::string version : {" --v7", " --v8"}) {
     Plan{.lines = {}, .isInFeet = true}.save(path(L"feet.dgn"), version == " --v8");
     EXPECT_EQ(exportIn(kMetres, version + " --seed feet.dgn"),
               changed + "metres were taken as feet. To keep it, name a --seed that counts in the drawing's unit.\n");
+    EXPECT_EQ(exportIn(kSurveyFeet, version + " --seed feet.dgn"), "");
     const std::string feet = changed + "feet were taken as metres.";
     const std::string wayOut = version == " --v7"
                                    ? " To keep it, name a --seed that counts in the drawing's unit.\n"
@@ -496,12 +513,12 @@ TEST_F(Dgnio, APlanInANationalGridKeepsItsPlaceUnlessItIsTooWide) {
   plan.add(std::make_unique<KyDbLine>(KyGePoint3d{500000, 5400000, 0}, KyGePoint3d{500000, 5400010, 0}));
   plan.add(std::make_unique<KyDbPoint>(KyGePoint3d{1, 2, 0}));
   ASSERT_EQ(plan.database.saveAs(path(L"wide.dwg")), Status::Ok);
-  EXPECT_EQ(
-      run("export wide.dwg wide.dgn"),
-      std::pair(0, std::string("wide.dwg: The drawing is too wide for version 7 and was scaled by 0.01. Far from the "
-                               "rest: point on layer 0 at 1, 2. It keeps its size with a seed of a coarser "
-                               "resolution, such as v7/coarse.dgn.\n")));
   const std::string seed = std::filesystem::path(dgnioProgram()).parent_path() / "v7/coarse.dgn";
+  EXPECT_EQ(run("export wide.dwg wide.dgn"),
+            std::pair(0,
+                      "wide.dwg: The drawing is too wide for version 7 and was scaled by 0.01. Far from the rest: "
+                      "point on layer 0 at 1, 2. It keeps its size with a seed of a coarser resolution, such as " +
+                          seed + ".\n"));
   EXPECT_EQ(run("export wide.dwg wide2.dgn --seed " + seed), std::pair(0, std::string()));
   EXPECT_NE(run("info wide2.dgn").second.find("range 1 2 0 to 500020 5400010 0 metres"), std::string::npos);
 }
@@ -550,8 +567,8 @@ TEST_F(Dgnio, TellsHowLineStylesGetTheirDashes) {
   EXPECT_EQ(run("import fence.dgn back.dwg"),
             std::pair(0, std::string("fence.dgn: DGN line style 'ZAUN' cannot be resolved.\n"
                                      "fence.dgn: These lines are solid. Linetypes of the same names in "
-                                     "support/defaultiso.lin, or default.lin for designs in feet and inches, give them "
-                                     "their dashes.\n")));
+                                     "support/defaultiso.lin beside dgnio, or in default.lin for designs in feet and "
+                                     "inches, give them their dashes.\n")));
 }
 
 // What the program's own linetype of that name makes of them differs in length only.
@@ -657,8 +674,8 @@ TEST_F(Dgnio, LineStylesThatNothingDefinesKeepNameAndScale) {
     ASSERT_EQ(run("import plan.dgn plan.dwg" + unit),
               std::pair(0, std::string("plan.dgn: DGN line style 'Gas pipe' cannot be resolved.\n"
                                        "plan.dgn: These lines are solid. Linetypes of the same names in "
-                                       "support/defaultiso.lin, or default.lin for designs in feet and inches, give "
-                                       "them their dashes.\n")));
+                                       "support/defaultiso.lin beside dgnio, or in default.lin for designs in feet and "
+                                       "inches, give them their dashes.\n")));
     KyDbDatabase back(KyDbDatabase::Contents::Empty);
     ASSERT_EQ(back.readDwgFile(path(L"plan.dwg")), Status::Ok);
     std::vector<double> scales;

@@ -576,7 +576,12 @@ TEST_P(ToldLosses, HaveTheirNumber) {
          const std::string plan = folder() + "/plan.dgn";
          std::filesystem::resize_file(plan, std::filesystem::file_size(plan) - 2);
        },
-       "Design files that end too early were read as far as they go: 1"},
+       "Design files that end too early were read as far as they go: 1 (plan.dgn).\n"},
+      {"import plan.dgn plan.dwg",
+       [this] {
+         V7Design(false, {.master = "SF"}).add(v7words::line({}, {0, 0, 0}, {1000, 0, 0})).save(path(L"plan.dgn"));
+       },
+       "Designs whose unit is unknown were taken as metres: 1 (SF).\n"},
       {"export plan.dwg plan.dgn --v8", drawing(addStyleWithLongUnit),
        "New dimensions will lack the prefix or suffix of their style: 1 (Rooms)."},
       {"export plan.dwg plan.dgn --v8", drawing(addMissingImage),
@@ -775,6 +780,16 @@ TEST_F(Losses, OfReferencesAreToldToo) {
   const auto ringName = [](int i) { return KyString().format(L"ring%d", i); };
 
   expectNotes({
+      {"export plan.dwg plan.dgn --v7",
+       [&] {
+         Drawing hall, plan;
+         ASSERT_EQ(hall.database.setInsunits(4), Status::Ok);  // millimetres
+         ASSERT_EQ(hall.database.saveAs(path(L"machines.dwg")), Status::Ok);
+         attach(plan, L"machines");
+         savePlan(plan);
+       },
+       "Designs of references are too large or small by themselves, as their drawings count in another unit: 1 "
+       "(machines.dgn).\n"},
       {"export plan.dwg plan.dgn --v7",
        [&] {
          saveTilted(L"upright", {0, -1, 0});

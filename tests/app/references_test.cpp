@@ -424,7 +424,9 @@ TEST_P(References, LieRightInEveryChoiceOfUnits) {
     EXPECT_EQ(run("import plan.dgn plan.dwg --overwrite " + options), "");
     expectBothLines(L"plan.dwg");
     std::filesystem::remove_all(folder() + "/out");
-    EXPECT_EQ(exportAndImport("plan.dwg", "--seed seed.dgn " + options), "");
+    const std::string notes = exportAndImport("plan.dwg", "--seed seed.dgn " + options);
+    EXPECT_TRUE(notes.starts_with("plan.dwg: Designs of references are too large or small by themselves")) << notes;
+    EXPECT_EQ(std::ranges::count(notes, '\n'), 1) << notes;
     expectBothLines(L"out\\back.dwg");
   }
   if (!isV8()) return;  // version 7 knows no unit of a drawing

@@ -44,7 +44,6 @@ struct FakeSettings : MsModelSettingsBase {
   std::int32_t getUorsPerSubUnit() const override { return 1000; }
   KyGePoint3d getGlobalOrigin() const override { return origin; }
   void setGlobalOrigin(const KyGePoint3d& point) override { origin = point; }
-  KyGePoint3d getStoredPoint() const override { return {}; }
   void getRange(KyGePoint3d& lowPoint, KyGePoint3d& highPoint) const override { lowPoint = low, highPoint = high; }
   void setRange(const KyGePoint3d& lowPoint, const KyGePoint3d& highPoint) override {
     low = lowPoint, high = highPoint;

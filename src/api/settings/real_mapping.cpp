@@ -4,7 +4,7 @@
 #include "api/dgnio.h"
 #include "api/settings/trans_setup.h"
 #include "core/values/line_style_bridge.h"
-#include "core/values/line_style_mapping.h"
+#include "core/values/symbol_mapping.h"
 #include "v7/file/database.h"
 #include "v8/file/database.h"
 
@@ -70,15 +70,12 @@ IDgnMappingSetup* DGNCreateRealExportMappingSetup(const IDgnMappingSetup* base, 
   MsNameRegistry levelNames;
   MsNameMap userLayers = layerEntries(*setup, TransDirection::Export);
   setup->clearLayerItems();
-  if (forV8) {
-    std::vector<MsLevelOfLayer> levels;
-    if (failed(buildExportLayerMapping(*drawing, userLayers, levelNames, levels))) return nullptr;
-    for (const MsLevelOfLayer& entry : levels)
-      setup->addLayerItem(makeItem<CMappingItemLayer>(entry.level, entry.layer));
-  } else {
-    for (const MsLevelOfLayer& entry : MsV7Database::findLevelsOfLayers(drawing, userLayers, levelNames))
-      setup->addLayerItem(makeItem<CMappingItemLayer>(entry.level, entry.layer));
-  }
+  std::vector<MsLevelOfLayer> levels;
+  if (!forV8)
+    levels = MsV7Database::findLevelsOfLayers(drawing, userLayers, levelNames);
+  else if (failed(buildExportLayerMapping(*drawing, userLayers, levelNames, levels)))
+    return nullptr;
+  for (const MsLevelOfLayer& entry : levels) setup->addLayerItem(makeItem<CMappingItemLayer>(entry.level, entry.layer));
 
   const MsNameMap styleOfLinetype = buildExportLineTypeMapping(*drawing, exportLineTypeEntries(*setup));
   setup->clearLineTypeItems();

@@ -4,8 +4,6 @@
 #include <array>
 #include <bit>
 #include <cmath>
-#include <complex>
-#include <optional>
 #include <string_view>
 
 #include "core/values/names.h"
@@ -15,11 +13,12 @@
 #include "platform/host/annotation/text_frame.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_hatch.h"
+#include "platform/host/entities/db_image.h"
 #include "platform/host/entities/db_polyline.h"
 
 namespace {
 
-constexpr double kMatrixStep = 5e-6;  // to which version 7 rounds the matrix of a cell
+constexpr double kMatrixSlack = 7e-6;  // version 7 cuts the matrix of a cell to steps of 4.7e-6 each way
 
 // A symbol that was turned by 30 degrees gets 30, and not what the matrix of the design made of it.
 double asItWasMeant(double value, double unit, double step) {
@@ -31,15 +30,15 @@ double asItWasMeant(double value, double unit, double step) {
 KyGeMatrix3d turnOf(const KyGeMatrix3d& matrix) {
   const double scale = std::hypot(matrix(0, 0), matrix(1, 0));
   const double mirror = matrix(0, 0) * matrix(1, 1) < matrix(0, 1) * matrix(1, 0) ? -1.0 : 1.0;
-  const auto isNear = [&](double a, double b) { return std::abs(a - b) <= 2.0 * kMatrixStep * std::max(scale, 1.0); };
+  const auto isNear = [&](double a, double b) { return std::abs(a - b) <= kMatrixSlack * std::max(scale, 1.0); };
   if (scale < 1e-3 || !isNear(matrix(0, 1), -mirror * matrix(1, 0)) || !isNear(matrix(1, 1), mirror * matrix(0, 0)))
     return {};
   KyGeMatrix3d mirroring;
   mirroring(1, 1) = mirror;
   const double angle = std::atan2(matrix(1, 0), matrix(0, 0));
-  return KyGeMatrix3d::rotation(asItWasMeant(angle, 0.01 * kDegree, kMatrixStep / std::min(scale, 1.0)),
+  return KyGeMatrix3d::rotation(asItWasMeant(angle, 0.01 * kDegree, kMatrixSlack / std::min(scale, 1.0)),
                                 KyGeVector3d::kUnitZ) *
-         KyGeMatrix3d::scaling(asItWasMeant(scale, 0.001, kMatrixStep)) * mirroring;
+         KyGeMatrix3d::scaling(asItWasMeant(scale, 0.001, kMatrixSlack)) * mirroring;
 }
 
 // Such a turn leaves whole steps of the design whole.
@@ -64,6 +63,15 @@ void turnFaceUp(KyDbEntity& part) {
   }
 }
 
+// Of paragraphs: breaks, fonts, colours, and what counts in letters. Other codes, such as indents, can hold lengths.
+bool holdsLengths(std::wstring_view text) {
+  constexpr std::wstring_view kWithout = L"PWTQACcFfLlOoKkSU~{}\\";
+  for (std::size_t code = text.find(L'\\'); code != text.npos; code = text.find(L'\\', code + 2)) {
+    if (code + 1 == text.size() || kWithout.find(text[code + 1]) == text.npos) return true;
+  }
+  return false;
+}
+
 // Measures the parts of a symbol. Only those that are listed here are sure to show the same when they are turned back.
 class SymbolReader {
  public:
@@ -72,7 +80,7 @@ class SymbolReader {
 
   bool add(KyDbEntity& part) {
     return addAs<KyDbLine, KyDbPolyline, KyDbCircle, KyDbArc, KyDbEllipse, KyDbPoint, KyDbText, KyDbMText,
-                 KyDbAttributeDefinition, KyDbHatch, KyDbBlockReference>(part);
+                 KyDbAttributeDefinition, KyDbHatch, KyDbWipeout, KyDbBlockReference>(part);
   }
 
  private:
@@ -85,18 +93,12 @@ class SymbolReader {
   static bool isFlat(const Part& part) {
     return part.thickness() == 0.0 && part.normal().isParallelTo(KyGeVector3d::kUnitZ);
   }
-  void addPoint(const KyGePoint3d& point) {
-    m_measures.points.push_back(point);
-    m_measures.reach = std::max(m_measures.reach, point.toVector().length());
-  }
+  void addPoint(const KyGePoint3d& point) { m_measures.points.push_back(point); }
   void addPointOf(const KyDbCurve& curve, double parameter) {
     KyGePoint3d point;
     if (succeeded(curve.getPointAtParam(parameter, point))) addPoint(point);
   }
-  void addLength(double length) {
-    m_measures.lengths.push_back(length);
-    m_measures.reach = std::max(m_measures.reach, length);
-  }
+  void addLength(double length) { m_measures.lengths.push_back(length); }
   void addRound(const KyDbRoundCurve& curve, double radius) {
     addPoint(curve.center());
     addLength(radius);
@@ -147,8 +149,8 @@ class SymbolReader {
     addLetters(text.location(), text.direction(), text.normal(), text.actualWidth(), text.textHeight());
     for (const double length : {text.width(), text.height(), text.textHeight() * text.lineSpacingFactor()})
       addLength(length);
-    const bool hasCodes = text.contentsText().view().find(L'\\') != std::wstring_view::npos;  // they can hold lengths
-    return !hasCodes && !text.backgroundFillOn() && text.normal().isParallelTo(KyGeVector3d::kUnitZ);
+    return !holdsLengths(text.contentsText().view()) && !text.backgroundFillOn() &&
+           text.normal().isParallelTo(KyGeVector3d::kUnitZ);
   }
   bool measure(const KyDbAttributeDefinition& definition) {
     return !definition.isMultiLine() && measure(static_cast<const KyDbText&>(definition));
@@ -156,6 +158,15 @@ class SymbolReader {
   static bool measure(const KyDbHatch& fill) {  // it follows its outlines, which are measured
     KyDbObjectIdArray outlines;
     return fill.isSolidFill() && !fill.isGradient() && succeeded(fill.getAssocObjIds(outlines)) && !outlines.isEmpty();
+  }
+  bool measure(const KyDbWipeout& mask) {
+    KyGePoint3d origin;
+    KyGeVector3d u, v;
+    mask.getOrientation(origin, u, v);
+    KyArray<KyGePoint3d> outline;
+    (void)mask.outline(outline);  // always answers
+    for (const KyGePoint3d& point : outline) addPoint(point);
+    return u.crossProduct(v).isParallelTo(KyGeVector3d::kUnitZ);
   }
   // By where it puts points that lie as far out as its block reaches.
   bool measure(KyDbBlockReference& reference) {
@@ -190,7 +201,11 @@ double SymbolReader::reachOf(KyDbObjectId id) {
   if (!isNew) return known->second;
   const KyDbOpened<KyDbBlockTableRecord> block(id, OpenMode::Read);
   MsSymbolMeasures measures;
-  return block && readSymbol(*block, m_reaches, measures) ? m_reaches[id] = measures.reach : -1.0;
+  if (!block || !readSymbol(*block, m_reaches, measures)) return -1.0;
+  double reach = 0.0;
+  for (const KyGePoint3d& point : measures.points) reach = std::max(reach, point.toVector().length());
+  for (const double length : measures.lengths) reach = std::max(reach, length);
+  return m_reaches[id] = reach;
 }
 
 // Takes in everything that saving an entity keeps, or all but the measures of a symbol.
@@ -226,8 +241,13 @@ class ContentsHash final : public KyDbFields {
   void field(const char*, double& value) override { takeRounded(value, 1e-8); }
   void field(const char*, KyString& value) override { takeText(value.view()); }
   void field(const char*, std::vector<std::uint8_t>& value) override { takeText(value); }
-  void field(const char*, KyGePoint2d& value) override { takePoint({value.x, value.y, 0.0}); }
-  void field(const char*, KyGePoint3d& value) override { takePoint(value); }
+  void field(const char*, KyGePoint2d& value) override { takePoint({value.x, value.y, 0.0}, m_step); }
+  void field(const char* name, KyGePoint3d& value) override {
+    if (std::string_view(name) != "normal") return takePoint(value, m_step);
+    // What leans by a hair can have its axes anywhere in its plane.
+    takePoint(value, kDirectionStep);
+    takePoint(KyGePoint3d() + value.toVector().perpendicularVector(), kDirectionStep);
+  }
   void field(const char*, KyDbObjectId& value) override {  // entities of the block itself count by their place
     const auto place = m_places.find(value);
     take(place == m_places.end() ? value.asU64() : place->second);
@@ -267,13 +287,14 @@ class ContentsHash final : public KyDbFields {
     for (const auto character : text) take(static_cast<std::uint64_t>(character));
     take(text.size());
   }
-  void takePoint(const KyGePoint3d& point) {
-    for (const double value : {point.x, point.y, point.z}) takeRounded(value, m_step);
+  void takePoint(const KyGePoint3d& point, double step) {
+    for (const double value : {point.x, point.y, point.z}) takeRounded(value, step);
   }
   void takeRounded(double value, double step) {
     if (m_takesNumbers) take(std::bit_cast<std::uint64_t>(std::round(value / step) + 0.0));  // no negative zero
   }
 
+  static constexpr double kDirectionStep = 1e-9;
   // Coordinates with fractions lose their last bits on the way from the origin of the design to that of the cell.
   const double m_step = std::min(1e-6, std::abs(convertLengthDgn2Dwg(0.01)));
   std::unordered_map<KyDbObjectId, std::uint64_t> m_places;
@@ -303,46 +324,11 @@ KyString kindOf(const KyDbBlockTableRecord& block, bool isSymbol) {
   return hash.text();
 }
 
-// By which the points of the known symbol are turned and scaled to lie on the others as well as they can.
-std::complex<double> fit(const std::vector<KyGePoint3d>& known, const std::vector<KyGePoint3d>& points) {
-  std::complex<double> sum;
-  double squares = 0.0;
-  for (std::size_t i = 0; i < std::min(known.size(), points.size()); ++i) {
-    const std::complex from(known[i].x, known[i].y);
-    sum += std::conj(from) * std::complex(points[i].x, points[i].y);
-    squares += std::norm(from);
-  }
-  return squares > 0.0 ? sum / squares : 1.0;
-}
-
-// How far two symbols that are alike can be apart.
-struct Slack {
-  double place;  // of a point
-  double size;   // of a length
-  double share;  // of any measure
-};
-
-bool areAlike(const MsSymbolMeasures& known, const KyGeMatrix3d& turn, const MsSymbolMeasures& measures,
-              const Slack& slack) {
-  const auto isNear = [&](KyGePoint3d a, const KyGePoint3d& b) {
-    return a.transformBy(turn).distanceTo(b) <= slack.place;
-  };
-  const auto isSame = [&](double a, double b) { return std::abs(a - b) <= slack.size + slack.share * std::abs(a); };
-  return std::ranges::equal(known.points, measures.points, isNear) &&
-         std::ranges::equal(known.lengths, measures.lengths, isSame);
-}
-
-// How the known symbol is turned on to show this one, whose matrix can be a little off. Nothing when it is another.
-std::optional<KyGeMatrix3d> findTurn(const MsSymbolMeasures& known, const MsSymbolMeasures& measures, double scale,
-                                     const Slack& slack) {
-  KyGeMatrix3d turn;
-  if (areAlike(known, turn, measures, slack)) return turn;
-  if (!areAlike(known, turn, measures, {slack.place + slack.share * measures.reach, slack.size, slack.share}))
-    return {};
-  const std::complex<double> factor = fit(known.points, measures.points);
-  turn = KyGeMatrix3d::rotation(std::arg(factor), KyGeVector3d::kUnitZ) *
-         KyGeMatrix3d::scaling(asItWasMeant(scale * std::abs(factor), 0.001, kMatrixStep) / scale);
-  return areAlike(known, turn, measures, slack) ? std::optional(turn) : std::nullopt;
+bool areAlike(const MsSymbolMeasures& one, const MsSymbolMeasures& other, double ofPoints, double ofLengths) {
+  return std::ranges::equal(one.points, other.points,
+                            [&](const auto& a, const auto& b) { return a.distanceTo(b) <= ofPoints; }) &&
+         std::ranges::equal(one.lengths, other.lengths,
+                            [&](double a, double b) { return std::abs(a - b) <= ofLengths; });
 }
 
 // Nearly the same for symbols that are alike, and another for most that aren't: they needn't be compared.
@@ -361,7 +347,7 @@ double sumOf(const MsSymbolMeasures& measures) {
 }  // namespace
 
 KyDbObjectId MsBlocksOfCells::findOrAdd(const KyString& name, const KyDbBlockTableRecord& block,
-                                        const KyGeMatrix3d& matrix, double rounding, KyGeMatrix3d& turn) {
+                                        const KyGeMatrix3d& matrix, bool isInSteps, KyGeMatrix3d& turn) {
   MsSymbolMeasures measures;
   const bool isSymbol = readSymbol(block, m_reaches, measures);
   turn = isSymbol ? turnOf(matrix) : KyGeMatrix3d();
@@ -370,26 +356,17 @@ KyDbObjectId MsBlocksOfCells::findOrAdd(const KyString& name, const KyDbBlockTab
     (void)readSymbol(block, m_reaches, measures);  // they are as flat as before
   }
 
-  // What stands as it was drawn is exact. A turn is rounded, and so is the matrix that says it.
-  const double scale = turn.scale(), step = std::abs(convertLengthDgn2Dwg(1.0)) / scale;
-  const double ofMatrix = isExact(turn) ? 0.0 : 4.0 * kMatrixStep / std::min(scale, 1.0);
-  if (isExact(turn)) rounding = 0.0;
-
   constexpr int kMostCompared = 1000;  // thousands that are nearly alike are no symbols
   auto& others = m_blocks[toLowerCase(name) + L"#" + kindOf(block, isSymbol)];
-  const double sum = sumOf(measures);
-  const double spread =
-      1.5 * std::sqrt(static_cast<double>(measures.points.size())) * (step + ofMatrix * measures.reach);
+  const double step = std::abs(convertLengthDgn2Dwg(1.0)) / turn.scale(), exact = 0.02 * step;
+  const double sum = sumOf(measures), spread = 1.5 * std::sqrt(static_cast<double>(measures.points.size())) * step;
   auto found = others.lower_bound(sum - spread);
   for (int i = 0; i < kMostCompared && found != others.end() && found->first <= sum + spread; ++i, ++found) {
     const Known& known = found->second;
-    const bool isRounded = rounding > 0.0 && !turn.isEqualTo(known.turn);  // what was turned alike was rounded alike
-    const double place = isRounded ? (rounding + known.rounding) / scale : 0.02 * step;
-    const auto more = findTurn(known.measures, measures, scale, {place, 0.02 * step, ofMatrix});
-    if (!more) continue;
-    turn = turn * *more;
-    return known.block;
+    // What stands as it was drawn is exact, and what was turned alike was rounded alike.
+    const bool isRounded = isInSteps && !isExact(turn) && !turn.isEqualTo(known.turn);
+    if (areAlike(known.measures, measures, isRounded ? 2.0 * step : exact, exact)) return known.block;
   }
-  others.emplace(sum, Known{std::move(measures), turn, rounding, block.objectId()});
+  others.emplace(sum, Known{std::move(measures), turn, block.objectId()});
   return block.objectId();
 }

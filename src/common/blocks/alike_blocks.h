@@ -17,23 +17,21 @@ class KyDbBlockTableRecord;
 struct MsSymbolMeasures {
   std::vector<KyGePoint3d> points;
   std::vector<double> lengths;  // radii and sizes of letters, which no design rounds to its steps
-  double reach = 0.0;           // how far it is from the origin of the block to the end of all this
 };
 
 // The blocks that the cells of a design became.
 class MsBlocksOfCells {
  public:
   // The block of that name which shows what this one does, or this one, which others find from now on. The matrix is
-  // that of the cell, whose components the block holds as they lie about its origin. By the rounding, the design has
-  // moved those that it turned. The answer is for a reference that turns it like this.
+  // that of the cell, whose components the block holds as they lie about its origin. Where these lie in whole steps of
+  // the file, turning them has moved them a little. The answer is for a reference that turns it like this.
   KyDbObjectId findOrAdd(const KyString& name, const KyDbBlockTableRecord& block, const KyGeMatrix3d& matrix,
-                         double rounding, KyGeMatrix3d& turn);
+                         bool isInSteps, KyGeMatrix3d& turn);
 
  private:
   struct Known {
     MsSymbolMeasures measures;
     KyGeMatrix3d turn;
-    double rounding;  // of its points, in the design
     KyDbObjectId block;
   };
   std::unordered_map<KyString, std::multimap<double, Known>> m_blocks;  // by name and kind, then by a sum of measures

@@ -2,6 +2,8 @@
 
 #include "common/drawing/host_xdata.h"
 #include "core/session/posting.h"
+#include "core/session/trans_context.h"
+#include "platform/host/database/db_database.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "util/maps.h"
@@ -44,6 +46,14 @@ KyGePoint3d justifiedPointOf(const KyDbText& text) {
       mode == TextHorizontalMode::Left || mode == TextHorizontalMode::Aligned || mode == TextHorizontalMode::Fit;
   return startsAtPosition && text.verticalMode() == TextVerticalMode::Baseline ? text.position()
                                                                                : text.alignmentPoint();
+}
+
+bool showsAttribute(const KyDbTaggedText& attribute) {
+  constexpr int kNoneShows = 0, kAllShow = 2;
+  const KyDbDatabase* drawing = currentDwgDatabase();
+  if (drawing && drawing->attmode() == kNoneShows) return false;
+  if (drawing && drawing->attmode() == kAllShow) return true;
+  return !attribute.isInvisible() && attribute.visibility() == Visibility::Visible;
 }
 
 std::unique_ptr<KyDbText> textOfAttribute(const KyDbTaggedText& from) {

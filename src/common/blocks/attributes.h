@@ -22,6 +22,8 @@ class KyDbText;
 // The point that a text's justification names; the start of the baseline for texts that fill a space.
 KyGePoint3d justifiedPointOf(const KyDbText& text);
 
+bool showsAttribute(const KyDbTaggedText& attribute);  // by itself, unless the drawing shows all or none
+
 std::unique_ptr<KyDbText> textOfAttribute(const KyDbTaggedText& text);  // a plain text that shows the same line
 
 KyString showTagNumber(double value);  // without needless zeros

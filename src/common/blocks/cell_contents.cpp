@@ -5,6 +5,7 @@
 #include "common/drawing/entity_filters.h"
 #include "common/drawing/entity_order.h"
 #include "common/drawing/graphics_capture.h"
+#include "core/session/drawing_symbols.h"
 #include "core/session/losses.h"
 #include "core/session/scopes.h"
 #include "core/values/nesting.h"
@@ -176,8 +177,7 @@ Status takeApart(const KyDbEntity& entity, std::vector<std::unique_ptr<KyDbEntit
 
 Status explodeWithAttributes(const KyDbEntity& leader, std::vector<std::unique_ptr<KyDbEntity>>& parts,
                              const MsAttributeVisit& visit) {
-  const KyDbOpened<KyDbLayerTableRecord> layer(leader.layer(), OpenMode::Read);
-  if (!layer || !(layer->isOff() || layer->isFrozen())) return takeApart(leader, parts, visit);
+  if (!isOnHiddenLayer(leader)) return takeApart(leader, parts, visit);
   // The layer of a leader hides all of it, on whatever layers its parts lie.
   const auto visitHidden = [&](const KyDbAttribute& attribute, KyDbObjectId block, int index) {
     const std::unique_ptr<KyDbAttribute> hidden(static_cast<KyDbAttribute*>(attribute.clone()));

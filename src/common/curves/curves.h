@@ -4,6 +4,7 @@
 //   arcs.h         arcs and ellipses
 //   lines.h        lines, rays and construction lines
 //   polylines.h    host polylines through points, their vertices and widths
+//   widths.h       how wide a line is at its ends
 //   outlines.h     the components of a complex element as one polyline
 //   components.h   a host polyline as the components of a complex element
 //   splines.h      B-splines: their knots, their ends, their hatch edges

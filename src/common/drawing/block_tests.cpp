@@ -8,6 +8,7 @@
 #include "platform/host/annotation/db_dimension.h"
 #include "platform/host/annotation/db_leader.h"
 #include "platform/host/database/db_database.h"
+#include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_image.h"
@@ -153,6 +154,8 @@ void MsBlockTests::addReference(const KyDbBlockReference& reference, Walk& walk)
   looks.weight |= through(asked, asked.weight(), inner.weight);
   looks.level.own |= inner.level.own;
   looks.ownLayers.insert(inner.ownLayers.begin(), inner.ownLayers.end());
+  const KyDbOpened<KyDbLayerTableRecord> layer(reference.layer(), OpenMode::Read);
+  if (layer && layer->isFrozen()) return addLayer(reference.layer(), looks);  // which hides all that is in the block
   if (!inner.level.ofLayer) return;
   if (asked.isOnLayerZero()) {
     looks.level |= kOfLayer;

@@ -5,6 +5,7 @@
 #include "common/drawing/block_tests.h"
 #include "common/drawing/entity_kinds.h"
 #include "common/references/clips.h"
+#include "core/session/drawing_symbols.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/host/entities/db_block_reference.h"
@@ -40,8 +41,7 @@ bool runsThrough(const KyGePoint3d& start, const KyGePoint3d& end, const KyDbExt
 }  // namespace
 
 bool isShown(const KyDbEntity& entity) {
-  const KyDbOpened<KyDbLayerTableRecord> layer(entity.layer(), OpenMode::Read);
-  return entity.visibility() == Visibility::Visible && !(layer && (layer->isOff() || layer->isFrozen()));
+  return entity.visibility() == Visibility::Visible && !isOnHiddenLayer(entity);
 }
 
 bool overlap(const KyDbExtents& a, const KyDbExtents& b) {

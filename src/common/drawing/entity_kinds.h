@@ -17,8 +17,6 @@ class KyDbPolyline;
 class KyDbText;
 class KyDbViewport;
 
-constexpr std::uint8_t kWipeoutColor = 255;  // of the shape that a wipeout becomes: the background's
-
 struct MsPolylineSurvey {
   int vertices = 0;
   int splineControls = 0;

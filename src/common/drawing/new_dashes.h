@@ -3,7 +3,7 @@
 
 #include <unordered_set>
 
-#include "core/values/line_style_mapping.h"
+#include "core/values/symbol_mapping.h"
 
 class KyDbDatabase;
 

@@ -1,11 +1,13 @@
 #include "common/drawing/symbol_tables.h"
 
 #include <algorithm>
+#include <cwchar>
 #include <functional>
 #include <set>
 
 #include "core/session/trans_context.h"
 #include "core/values/colors.h"
+#include "platform/host/database/db_dictionary.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/host/entities/db_block_reference.h"
 
@@ -21,7 +23,7 @@ namespace {
 template <class Visit>
 void forEachEntity(const KyDbDatabase& drawing, Visit visit) {
   const auto visitOne = [&](KyDbObjectId id) {
-    if (const auto* entity = kydbPeek<KyDbEntity>(id)) visit(*entity);
+    if (auto* entity = kydbPeek<KyDbEntity>(id)) visit(*entity);
   };
   (void)forEachRecord<KyDbBlockTable, KyDbBlockTableRecord>(drawing, [&](const KyDbBlockTableRecord& block) {
     for (const KyDbObjectId id : block.entityIds()) {
@@ -41,22 +43,70 @@ std::unordered_set<KyDbObjectId> findUsedLayers(const KyDbDatabase& drawing) {
   return used;
 }
 
-std::vector<MsNumberedColor> findUsedColors(const KyDbDatabase& drawing) {
-  std::set<std::uint32_t, std::greater<>> used;  // colours by number go before true ones
-  forEachEntity(drawing, [&](const KyDbEntity& entity) { used.insert(entity.color().color()); });
-  (void)forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(
-      drawing, [&](const KyDbLayerTableRecord& layer) { return used.insert(layer.color().color()), Status::Ok; });
-  std::vector<MsNumberedColor> colors;
-  for (const std::uint32_t packed : used) {
-    KyCmColor color;
-    color.setPacked(packed);
-    const bool isNumber = color.colorMethod() == ColorMethod::Index;
-    if (!isNumber && color.colorMethod() != ColorMethod::TrueColor) continue;
-    MsNumberedColor& one = colors.emplace_back();
-    if (isNumber) one.number = static_cast<std::uint8_t>(color.colorIndex());
-    getDwgColorRgb(color, one.rgb.red, one.rgb.green, one.rgb.blue);
+namespace {
+
+// Whatever holds one: styles, entities and what they consist of, and the codes of paragraphs.
+class ColorFinder final : public KyDbFields {
+ public:
+  void add(const KyCmColor& color) { m_found.insert(color.color()); }
+  std::vector<MsNumberedColor> colors() const {
+    std::vector<MsNumberedColor> colors;
+    for (const std::uint32_t packed : m_found)
+      if (const auto color = numberedColorOf(KyCmEntityColor(packed))) colors.push_back(*color);
+    return colors;
   }
-  return colors;
+
+  using KyDbFields::field;
+  bool isReading() const override { return false; }
+  void field(const char*, bool&) override {}
+  void field(const char*, std::int64_t&) override {}
+  void field(const char*, double&) override {}
+  void field(const char*, KyString& text) override {  // "\C30;" and, with red in the low byte, "\c65280;"
+    for (std::size_t at = text.find(L"\\"); at != KyString::npos; at = text.find(L"\\", at + 1)) {
+      const wchar_t* code = text.c_str() + at + 1;
+      if (*code != L'C' && *code != L'c') continue;
+      const unsigned long value = std::wcstoul(code + 1, nullptr, 10);
+      const auto byteAt = [&](int shift) { return static_cast<std::uint8_t>(value >> shift); };
+      add(*code == L'C' ? KyCmColor::fromIndex(static_cast<std::uint16_t>(value))
+                        : KyCmColor::fromRgb(byteAt(0), byteAt(8), byteAt(16)));
+    }
+  }
+  void field(const char*, std::vector<std::uint8_t>&) override {}
+  void field(const char*, KyGePoint2d&) override {}
+  void field(const char*, KyGePoint3d&) override {}
+  void field(const char*, KyDbObjectId&) override {}
+  void field(const char*, KyCmColor& color) override { add(color); }
+  void field(const char*, KyDbPart& part) override {
+    if (KyDbObject* object = part.get()) object->visitFields(*this);
+  }
+  bool present(const char*, bool isPresent) override { return isPresent; }
+  const char* groupCode(std::int16_t&) override { return ""; }
+  void refuse(const char*) override {}
+
+ protected:
+  bool beginList(const char*, std::size_t&) override { return true; }
+  void beginItem() override {}
+  void endItem() override {}
+  void endList() override {}
+
+ private:
+  std::set<std::uint32_t, std::greater<>> m_found;  // colours by number go before true ones
+};
+
+}  // namespace
+
+std::vector<MsNumberedColor> findUsedColors(const KyDbDatabase& drawing) {
+  ColorFinder finder;
+  const auto visit = [&](KyDbObject& object) { return object.visitFields(finder), Status::Ok; };
+  finder.add(drawing.cecolor());
+  forEachEntity(drawing, visit);
+  (void)forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(drawing, visit);
+  (void)forEachRecord<KyDbDimStyleTable, KyDbDimStyleTableRecord>(drawing, visit);
+  if (const auto* styles = kydbPeek<KyDbDictionary>(drawing.mlineStyleDictionaryId())) {
+    for (const KyDbDictionary::Entry& entry : styles->entries())
+      if (auto* style = kydbPeek<KyDbMlineStyle>(entry.id)) visit(*style);
+  }
+  return finder.colors();
 }
 
 KyDbOpened<KyDbBlockTable> openBlockTable() {

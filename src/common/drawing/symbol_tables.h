@@ -25,7 +25,7 @@ KyDbObjectId findRecord(const KyDbDatabase& drawing, SymbolTable kind, const KyS
 
 // The layers on which something lies, also in blocks and as an attribute.
 std::unordered_set<KyDbObjectId> findUsedLayers(const KyDbDatabase& drawing);
-std::vector<MsNumberedColor> findUsedColors(const KyDbDatabase& drawing);  // likewise, and those of all layers
+std::vector<MsNumberedColor> findUsedColors(const KyDbDatabase& drawing);  // likewise, and those of layers and styles
 
 // That of the current drawing, for write. Close it before the block is filled, which can need blocks of its own.
 KyDbOpened<KyDbBlockTable> openBlockTable();

@@ -4,6 +4,7 @@
 
 #include "common/drawing/entity_order.h"
 #include "common/drawing/symbol_tables.h"
+#include "core/session/drawing_symbols.h"
 #include "core/session/losses.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_layout.h"
@@ -32,7 +33,7 @@ std::vector<std::unordered_set<KyDbObjectId>> readViewports(const KyDbDatabase& 
 
 bool isHiddenEverywhere(KyDbObjectId id) {
   const KyDbOpened<KyDbLayerTableRecord> layer(id, OpenMode::Read);
-  return layer && (layer->isOff() || layer->isFrozen());
+  return layer && isHidden(*layer);
 }
 
 }  // namespace

@@ -35,7 +35,6 @@ struct MsViewportSettings {
   KyGePoint3d acsOrigin;
   KyGeVector3d acsXAxis;
   KyGeVector3d acsYAxis;
-  KyString acsName;
 
   static MsViewportSettings fromViewTableRecord(const KyDbAbstractViewTableRecord& record);
   static MsViewportSettings fromViewport(const KyDbViewport& viewport);

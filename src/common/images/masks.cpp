@@ -1,8 +1,13 @@
 #include "common/images/masks.h"
 
 #include "common/curves/points.h"
+#include "common/curves/polylines.h"
+#include "common/fills/hatch_edges.h"
 #include "core/geometry/geometry.h"
+#include "core/session/module_state.h"
+#include "core/session/posting.h"
 #include "core/values/tolerance.h"
+#include "platform/host/entities/db_hatch.h"
 
 Status makeWipeout(const std::vector<KyGePoint3d>& outline, const KyGeVector3d& normal, bool is3D,
                    std::unique_ptr<KyDbWipeout>& wipeout) {
@@ -28,4 +33,27 @@ Status makeWipeout(const std::vector<KyGePoint3d>& outline, const KyGeVector3d& 
   if (Status status = made->setClipPolygon(KyDbWipeout::kPolygon, clip); failed(status)) return status;
   wipeout = std::move(made);
   return Status::Ok;
+}
+
+Status replaceByMask(KyDbHatch& hatch, KyDbBlockTableRecord& target, KyDbObjectId& id) {
+  id = hatch.objectId();
+  if (!isImageModuleAvailable()) return Status::Ok;
+  KyGeCurveArray edges;
+  KyGeEdgeTypeArray types;
+  if (Status status = readHatchEdges(hatch, 0, edges, types); failed(status)) return status;
+  std::vector<KyGePoint2d> corners;
+  for (int i = 0; i < edges.length(); ++i) appendPointsAlong(*edges[i], types[i], corners);
+  std::vector<KyGePoint3d> outline;
+  if (Status status = ecsToWcsPoints(corners, outline, hatch.normal(), hatch.elevation()); failed(status))
+    return status;
+  closeOutline(outline);
+  std::unique_ptr<KyDbWipeout> mask;
+  if (Status status = makeWipeout(outline, hatch.normal(), true, mask); failed(status)) return status;
+  mask->setFrame(false);
+  if (Status status = mask->setLayer(hatch.layer()); failed(status)) return status;
+  if (Status status = mask->setVisibility(hatch.visibility()); failed(status)) return status;
+  if (Status status = hatch.erase(); failed(status)) return status;
+  const KyDbOpened<KyDbWipeout> added = appendCountedEntityWithId(&target, std::move(mask));
+  if (added) id = added->objectId();
+  return added.status();
 }

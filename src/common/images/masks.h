@@ -1,4 +1,5 @@
-// Masks: outlines that a design fills in the colour of its background, and that a drawing holds as wipeouts.
+// Masks: areas that a design fills in the colour of its background, and that a drawing holds as wipeouts. As hatches
+// they would print black.
 #pragma once
 
 #include <memory>
@@ -6,7 +7,12 @@
 
 #include "platform/host/entities/db_image.h"
 
+class KyDbHatch;
+
 // Through the first point of the outline, in the plane of the normal, on the smallest square from a corner of its box.
 // That of a flat design faces away.
 [[nodiscard]] Status makeWipeout(const std::vector<KyGePoint3d>& outline, const KyGeVector3d& normal, bool is3D,
                                  std::unique_ptr<KyDbWipeout>& wipeout);
+// Erases a hatch of one loop and puts a mask without a frame in its place, whose id it gives back. Where there can be
+// no masks the hatch stays.
+[[nodiscard]] Status replaceByMask(KyDbHatch& hatch, KyDbBlockTableRecord& target, KyDbObjectId& id);

@@ -12,6 +12,6 @@
 //   underlays.h           attached models that the host shows without converting them
 //   clips.h               clip boundaries and masks
 //   viewport_scale.h      the scale of a viewport that becomes an attachment
-//   nested_attachments.h  references and images inside blocks
+//   nested_attachments.h  references and images inside blocks; nested_order.h: what they lie above
 //   bound_copy.h          a copy of a drawing with its references bound
 #pragma once

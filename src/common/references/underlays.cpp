@@ -2,6 +2,7 @@
 
 #include "common/references/attached_files.h"
 #include "core/geometry/geometry.h"
+#include "core/session/drawing_symbols.h"
 #include "core/session/first_failure.h"
 #include "core/session/losses.h"
 #include "core/session/options.h"
@@ -137,7 +138,5 @@ Status findUnderlaySource(const KyDbDgnReference& underlay, MsUnderlaySource& so
 }
 
 bool showsUnderlay(const KyDbDgnReference& underlay) {
-  const KyDbOpened<KyDbLayerTableRecord> layer(underlay.layer(), OpenMode::Read);
-  return underlay.isOn() && underlay.visibility() == Visibility::Visible &&
-         !(layer && (layer->isOff() || layer->isFrozen()));
+  return underlay.isOn() && underlay.visibility() == Visibility::Visible && !isOnHiddenLayer(underlay);
 }

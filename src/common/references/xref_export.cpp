@@ -1,5 +1,6 @@
 #include "common/references/xref_export.h"
 
+#include <cmath>
 #include <unordered_map>
 
 #include "common/drawing/symbol_tables.h"
@@ -14,11 +15,13 @@
 #include "core/session/reference_files.h"
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
-#include "core/values/line_style_mapping.h"
 #include "core/values/name_rules.h"
+#include "core/values/symbol_mapping.h"
 #include "core/values/text_helpers.h"
+#include "core/values/units.h"
 #include "platform/host/database/db_xref.h"
 #include "platform/host/entities/db_block_reference.h"
+#include "platform/host/runtime/services.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 
@@ -79,32 +82,30 @@ KyString fitName(const KyString& name, const KyString& number) {
 }
 
 // A design that is kept was not seen in the making: its levels are taken to bear the names that the layers would get
-// now. Layers whose names levels can have come first, as they did then.
+// now.
 void guessLevelNames(const KyDbDatabase& drawing, MsSymbolNumbers& numbers) {
-  const IDgnMappingSetup* setup = currentMappingSetup(TransDirection::Export);
-  const MsNameMap userMap = setup ? layerEntries(*setup, TransDirection::Export) : MsNameMap();
-  std::unordered_map<KyString, std::pair<KyString, std::uint32_t>> levels;
-  for (const auto& [level, code] : numbers.levelCodes) levels.try_emplace(toLowerCase(level), level, code);
+  std::unordered_map<KyString, std::pair<KyString, std::uint32_t>, KyStringNoCaseHash, KyStringNoCaseEqual> levels;
+  for (const auto& [level, code] : numbers.levelCodes) levels.try_emplace(level, level, code);
   for (const auto& [level, code] : numbers.levelCodes) {  // as imports name them
-    levels.try_emplace(toLowerCase(nameInDrawing(level)), level, code);
+    levels.try_emplace(nameInDrawing(level), level, code);
   }
+  const auto find = [&levels](const KyString& layer) {
+    const auto found = levels.find(layer);
+    return found == levels.end() ? nullptr : &found->second.first;
+  };
+  const MsToldLossesScope told;  // when it was made
+  const MsNameMap userMap = layerEntries(TransDirection::Export);
   MsNameRegistry names;
-  for (const bool isRenamed : {false, true}) {
-    const auto guess = [&](const KyDbLayerTableRecord& layer) {
-      const KyString* target = userTarget(userMap, layer.name());
-      KyString level = toLowerCase(target ? *target : layer.name());
-      if (layer.isDependent() || levels.contains(level) == isRenamed) return Status::Ok;
-      if (isRenamed)
-        level = toLowerCase(makeUniqueName(level, levelNameRules(), names));
-      else
-        names.reserve(level);
-      const auto found = levels.find(level);
-      if (found == levels.end()) return Status::Ok;
-      numbers.levelNames[layer.name()] = found->second.first;
-      numbers.levelCodes[layer.name()] = found->second.second;
-      return Status::Ok;
-    };
-    (void)forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(drawing, guess);  // the others stay on
+  std::vector<MsLevelOfLayer> guesses;
+  (void)buildExportLayerMapping(drawing, userMap, names, guesses, {.find = find, .namesOfDefault = {}});
+  for (const MsLevelOfLayer& guess : guesses) {
+    auto found = levels.find(guess.level);
+    const KyString* target = userTarget(userMap, guess.layer);
+    // In version 7 layers that hide can share a level with those that show.
+    if (found == levels.end()) found = levels.find(target ? *target : guess.layer);
+    if (found == levels.end()) continue;  // it stays on
+    numbers.levelNames[guess.layer] = found->second.first;
+    numbers.levelCodes[guess.layer] = found->second.second;
   }
 }
 
@@ -137,6 +138,15 @@ Status exportDrawing(const KyString& drawingPath, const MsDgnExportOptions& opti
   maps.recordExportedReferenceFile(drawingPath, path);
   if (MsFileRecord* record = maps.getReferenceFileLevels(path)) record->drawingLunits = drawing.lunits();
   return Status::Ok;
+}
+
+// The attachment makes up for it, but whoever opens the design alone sees that size.
+void recordOtherSize(const KyDbDatabase& drawing, const MsExportedReference& exported) {
+  constexpr double kRounding = 1e-5;
+  double unit = 0.0;
+  const bool isKnown = succeeded(kydbGetUnitsConversion(drawing.insunits(), insunits::kMetres, unit));
+  if (isKnown && !countsInInches(drawing.lunits()) && std::abs(unit / exported.units.unit - 1.0) > kRounding)
+    recordLossOnce(MsLoss::OtherSize, splitPath(exported.path).name + L".dgn");
 }
 
 }  // namespace
@@ -210,5 +220,6 @@ Status exportXrefToReferenceFile(const KyDbBlockReference& reference, const MsDg
     if (failed(status) || !findExportedReference(drawingPath, exported)) return status;
   }
   handled = true;
+  if (const KyDbDatabase* shown = block->xrefDatabase()) recordOtherSize(*shown, exported);
   return Status::Ok;
 }

@@ -9,6 +9,7 @@
 #include "common/references/missing_designs.h"
 #include "common/references/reference_modes.h"
 #include "common/references/sources.h"
+#include "core/session/drawing_symbols.h"
 #include "core/session/drivers.h"
 #include "core/session/losses.h"
 #include "core/session/options.h"
@@ -16,7 +17,7 @@
 #include "core/session/support_files.h"
 #include "core/session/temporary_folder.h"
 #include "core/session/trans_context.h"
-#include "core/values/line_style_mapping.h"
+#include "core/values/symbol_mapping.h"
 #include "core/values/text_helpers.h"
 #include "platform/host/database/db_xref.h"
 #include "platform/host/entities/db_block_reference.h"
@@ -86,12 +87,10 @@ void guessLayerNames(MsDatabaseBase& file) {
     record.colorTable = colors->clone();
   }
   const MsToldLossesScope told;  // when it was made
-  const IDgnMappingSetup* setup = currentMappingSetup(TransDirection::Import);
   std::vector<KyString> levels;
   for (std::uint32_t i = 0; i < file.getLevelCount(); ++i) levels.push_back(file.getLevel(i)->getLevelName());
   MsNameRegistry names;
-  const MsNameMap layers =
-      buildImportLayerMapping(levels, setup ? layerEntries(*setup, TransDirection::Import) : MsNameMap(), names);
+  const MsNameMap layers = buildImportLayerMapping(levels, layerEntries(TransDirection::Import), names);
   for (std::uint32_t i = 0; i < file.getLevelCount(); ++i) {
     const MsLevelbase& level = *file.getLevel(i);
     const auto layer = layers.find(level.getLevelName());
@@ -259,8 +258,6 @@ class XrefImport {
     }
     return {};
   }
-
-  static bool isHidden(const KyDbLayerTableRecord& layer) { return layer.isOff() || layer.isFrozen(); }
 
   bool hidesOnly(const MsAttachedLayers& hidden, const KyDbBlockTableRecord& block) const {
     bool isSame = true;

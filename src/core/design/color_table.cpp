@@ -1,6 +1,8 @@
 #include "core/design/color_table.h"
 
 #include <algorithm>
+#include <iterator>
+#include <span>
 
 #include "platform/dgn/tables/color_map.h"
 
@@ -11,6 +13,16 @@ MsRgb rgb(int red, int green, int blue) {
 }
 
 }  // namespace
+
+MsRgb paletteColor(std::uint8_t number) {
+  const std::uint32_t packed = kydbiGetRGB(number);  // red in the low byte
+  return rgb(packed & 0xFF, packed >> 8 & 0xFF, packed >> 16 & 0xFF);
+}
+
+std::uint8_t findPaletteNumber(MsRgb color, std::uint8_t entry) {
+  const bool isOwn = entry > 0 && paletteColor(entry) == color;
+  return isOwn ? entry : KyCmEntityColor::lookUpACI(color.red, color.green, color.blue);
+}
 
 MsColorTable::MsColorTable(Palette palette) { palette == Palette::Dwg ? fillFromDwgPalette() : fillDgnDefault(); }
 
@@ -23,29 +35,28 @@ void MsColorTable::fillDgnDefault() {
 }
 
 void MsColorTable::fillFromDwgPalette() {
-  for (int i = 1; i < 255; ++i) {
-    std::uint32_t packed = kydbiGetRGB(static_cast<std::uint8_t>(i));  // red in the low byte
-    m_colors[i] = rgb(packed & 0xFF, packed >> 8 & 0xFF, packed >> 16 & 0xFF);
-  }
+  for (int i = 1; i < 255; ++i) m_colors[i] = paletteColor(static_cast<std::uint8_t>(i));
   m_colors[0] = m_colors[7] = rgb(255, 255, 255);
   m_colors[255] = rgb(0, 0, 0);
 }
 
 void MsColorTable::makeRoomFor(const std::vector<MsNumberedColor>& colors) {
-  constexpr std::size_t kForeground = 0, kBackground = 255;
   std::bitset<256> isTaken = m_kept;
-  isTaken.set(kForeground).set(kBackground);
+  isTaken.set(0).set(kBackgroundColor);
+  const auto take = [&](const MsNumberedColor& color) {
+    const std::uint8_t place = findColor(color.rgb, color.number);
+    const bool leadsBack = color.number == 0 || findPaletteNumber(color.rgb, place) == color.number;
+    if (getColor(place) != color.rgb || !leadsBack) return false;
+    isTaken.set(place);
+    return true;
+  };
   std::vector<MsNumberedColor> missing;
-  for (const MsNumberedColor& color : colors) {
-    const std::uint8_t place = getColor(color.number) == color.rgb ? color.number : findColor(color.rgb);
-    if (getColor(place) == color.rgb)
-      isTaken.set(place);
-    else
-      missing.push_back(color);
-  }
-  for (const MsNumberedColor& color : missing) {
+  std::ranges::remove_copy_if(colors, std::back_inserter(missing), take);
+  for (MsNumberedColor& color : missing) {
+    if (color.number == 0) color.number = findPaletteNumber(color.rgb, 0), color.rgb = paletteColor(color.number);
+    if (take(color)) continue;
     std::size_t place = color.number;
-    if (isTaken[place]) place = kBackground;
+    if (isTaken[place]) place = kBackgroundColor;
     while (place > 0 && isTaken[place]) --place;
     if (place == 0) return;
     m_colors[place] = color.rgb;
@@ -53,18 +64,12 @@ void MsColorTable::makeRoomFor(const std::vector<MsNumberedColor>& colors) {
   }
 }
 
-std::uint8_t MsColorTableBase::findColor(MsRgb color) const {
-  const MsRgbTable& colors = getColors();
-  if (const auto same = std::ranges::find(colors, color); same != colors.end())
-    return static_cast<std::uint8_t>(same - colors.begin());
-  int best = 0;
-  int bestDistance = 0x80000;
-  for (int i = 0; i < 256; ++i) {
-    int red = colors[i].red - color.red;
-    int green = colors[i].green - color.green;
-    int blue = colors[i].blue - color.blue;
-    int distance = red * red + green * green + blue * blue;
-    if (distance < bestDistance) bestDistance = distance, best = i;
-  }
-  return static_cast<std::uint8_t>(best);
+std::uint8_t MsColorTableBase::findColor(MsRgb color, std::uint8_t number) const {
+  const std::span others = std::span(getColors()).first(kBackgroundColor);
+  if (number < others.size() && others[number] == color) return number;
+  const auto distance = [&](const MsRgb& other) {
+    const int red = other.red - color.red, green = other.green - color.green, blue = other.blue - color.blue;
+    return red * red + green * green + blue * blue;
+  };
+  return static_cast<std::uint8_t>(std::ranges::min_element(others, {}, distance) - others.begin());
 }

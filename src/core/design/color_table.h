@@ -19,9 +19,17 @@ struct MsRgb {
 using MsRgbTable = std::array<MsRgb, 256>;
 
 struct MsNumberedColor {    // of a drawing
-  std::uint8_t number = 0;  // 0: a true colour, which has none
+  std::uint8_t number = 0;  // 0: a true colour, or that of the foreground
   MsRgb rgb;
 };
+
+MsRgb paletteColor(std::uint8_t number);
+// The number that an entry of a colour table has in a drawing, the nearest. The palette has many colours twice, and who
+// plots by number needs that of the entry.
+std::uint8_t findPaletteNumber(MsRgb color, std::uint8_t entry);
+
+// This entry is the background's: an area in it hides what lies below, and nothing else that an export writes has it.
+inline constexpr std::uint8_t kBackgroundColor = 255;
 
 class MsColorTableBase {
  public:
@@ -32,7 +40,8 @@ class MsColorTableBase {
   virtual std::unique_ptr<MsColorTableBase> clone() const = 0;
 
   MsRgb getColor(std::uint32_t index) const { return getColors()[index & 0xFF]; }
-  std::uint8_t findColor(MsRgb color) const;  // the nearest entry, the lowest of equally near ones
+  // The entry of that number where it is exactly this colour, else the nearest, and the lowest of equally near ones.
+  std::uint8_t findColor(MsRgb color, std::uint8_t number = 0) const;
 };
 
 // A table that stands for no element of a file.
@@ -45,7 +54,8 @@ class MsColorTable : public MsColorTableBase {
   void fillDgnDefault();      // what a file without a table of its own uses
   void fillFromDwgPalette();  // the drawing's palette, with white at 0 and black at 255
   void setColors(const MsRgbTable& colors) { m_colors = colors; }
-  // Those that it lacks take the places of colours that are not among them, where they can that of their number.
+  // Those that it lacks take the places of colours that are not among them, where they can that of their number. A true
+  // colour is content with the nearest of the drawing's palette, as in a table that is filled with that.
   void makeRoomFor(const std::vector<MsNumberedColor>& colors);
 
   void reset() override { fillFromDwgPalette(); }

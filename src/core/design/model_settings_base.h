@@ -58,7 +58,6 @@ class MsModelSettingsBase {
 
   virtual KyGePoint3d getGlobalOrigin() const = 0;  // in UORs, as everything below
   virtual void setGlobalOrigin(const KyGePoint3d& origin) = 0;
-  virtual KyGePoint3d getStoredPoint() const = 0;
   virtual void getRange(KyGePoint3d& low, KyGePoint3d& high) const = 0;
   virtual void setRange(const KyGePoint3d& low, const KyGePoint3d& high) = 0;
 };

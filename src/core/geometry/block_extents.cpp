@@ -21,11 +21,6 @@ KyDbExtents computeBlockExtents(const KyDbBlockTableRecord* block, InsertionPoin
   return extents.isEmpty() ? KyDbExtents({}, {}) : extents;
 }
 
-bool isOnHiddenLayer(const KyDbEntity& entity) {
-  const auto* layer = kydbPeek<KyDbLayerTableRecord>(entity.layer());
-  return layer && (layer->isFrozen() || layer->isOff());
-}
-
 KyDbExtents MsOwnExtents::of(const KyDbEntity& entity) {
   KyDbExtents extents;
   if (KyDbUnderlayReference::cast(&entity)) return extents;

@@ -15,8 +15,6 @@ class KyDbEntity;
 enum class InsertionPoints : std::uint8_t { Count, LeaveOut };
 KyDbExtents computeBlockExtents(const KyDbBlockTableRecord* block, InsertionPoints points = InsertionPoints::Count);
 
-bool isOnHiddenLayer(const KyDbEntity& entity);
-
 // Without insertion points and what external references show, at any depth. Each block is measured once.
 class MsOwnExtents {
  public:

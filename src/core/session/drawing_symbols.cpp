@@ -82,6 +82,13 @@ bool isDefaultSymbol(HostSymbol kind, const KyString& name) {
   return isStyle && name.equalsNoCase(L"Standard");
 }
 
+bool isHidden(const KyDbLayerTableRecord& layer) { return layer.isOff() || layer.isFrozen(); }
+
+bool isOnHiddenLayer(const KyDbEntity& entity) {
+  const auto* layer = kydbPeek<KyDbLayerTableRecord>(entity.layer());
+  return layer && isHidden(*layer);
+}
+
 KyDbObjectId cachedSymbolId(KyDbObjectId& id, KyDbObjectId (KyDbDatabase::*find)() const) {
   const KyDbDatabase* drawing = id.isNull() ? currentDwgDatabase() : nullptr;
   if (drawing) id = (drawing->*find)();

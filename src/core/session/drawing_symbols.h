@@ -1,4 +1,4 @@
-// The names that a drawing uses already, so that names made later are new.
+// The names that a drawing uses already, so that names made later are new, and which of its layers show.
 #pragma once
 
 #include <functional>
@@ -6,6 +6,8 @@
 #include "platform/host/database/db_object.h"
 
 class KyDbDatabase;
+class KyDbEntity;
+class KyDbLayerTableRecord;
 
 enum class HostSymbol : std::uint8_t {
   TextStyle,
@@ -27,6 +29,9 @@ using HostSymbolVisitor = std::function<void(HostSymbol kind, const KyString& na
 
 // Layer "0" and the styles named "Standard", which every drawing has.
 bool isDefaultSymbol(HostSymbol kind, const KyString& name);
+
+bool isHidden(const KyDbLayerTableRecord& layer);  // off or frozen
+bool isOnHiddenLayer(const KyDbEntity& entity);
 
 // The id, looked up in the drawing of the current context while it is still null.
 KyDbObjectId cachedSymbolId(KyDbObjectId& id, KyDbObjectId (KyDbDatabase::*find)() const);

@@ -1,5 +1,5 @@
 // The two drivers that every conversion goes through: a model into a drawing, a drawing into a new design file. They
-// hand the work on by the version of the file.
+// hand the work on by the version of the file, and so live in src/api: convert_model.cpp and export_drawing.cpp.
 #pragma once
 
 #include <map>

@@ -49,9 +49,7 @@ MsUnitsInfo describeUnits(MsModelBase& model, const MsModelSettingsBase& setting
           .subUnitRatio = settings.getSubUnitRatio(),
           .masterUnitRatio = settings.getMasterUnitRatio(),
           .masterUnitCode = settings.getMasterUnitCode(),
-          .subUnitCode = settings.getSubUnitCode(),
           .globalOrigin = settings.getGlobalOrigin(),
-          .storedPoint = settings.getStoredPoint(),
           .isSheet = model.isSheet(),
           .headerOption = headerOption,
           .is3d = settings.is3D(),
@@ -173,11 +171,9 @@ void MsTransNameMaps::collectDrawingSymbolNumbers(const KyString& dgnPath, const
 }
 
 void MsTransNameMaps::mergeDrawingSymbolNumbers(const KyString& drawing,
-                                                const std::unordered_map<KyString, std::uint32_t>& levelCodes,
-                                                const std::unordered_map<KyString, std::uint8_t>& levelFlags) {
+                                                const std::unordered_map<KyString, std::uint32_t>& levelCodes) {
   MsSymbolNumbers& record = findOrAddRecord(m_symbolNumbers, drawing);
   for (const auto& [name, code] : levelCodes) record.levelCodes[name] = code;
-  for (const auto& [name, flag] : levelFlags) record.levelFlags[name] = flag;
 }
 
 MsSymbolNumbers* MsTransNameMaps::findDrawingSymbolNumbers(const KyString& drawing) {

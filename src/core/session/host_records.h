@@ -37,7 +37,7 @@ struct MsDgnImportOptions {
   std::uint8_t chainOption = 0;      // not 0: complex chains and shapes become their single pieces
   std::uint8_t referenceOption = 0;  // not 0: references are followed two levels deep at most
   std::uint32_t optionWord = 0;      // kCellsAsPoints, or 0
-  KyString drawingFolder;            // the folder for the drawings of references; empty: beside the attached design
+  KyString drawingFolder;            // of references; empty: beside the attached design
 
   // The drawing is in use already, so its layers, styles and current settings stay, no sheets come along, and
   // references and images that are missing leave nothing behind.

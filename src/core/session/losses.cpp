@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "core/session/module_state.h"
+#include "core/session/placement_note.h"
 #include "core/values/names.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/entities/db_entity.h"
@@ -18,7 +19,7 @@ namespace {
 
 constexpr std::size_t kNamesTold = 5;
 constexpr std::size_t kLongestTextTold = 40;
-constexpr std::wstring_view kPage = L"%page";
+constexpr std::wstring_view kPage = L"%page", kSeed = L"%seed";
 
 struct LossText {
   MsLoss kind;
@@ -42,7 +43,7 @@ constexpr LossText kTexts[] = {
     {MsLoss::FailedEntity, L"Entities that could not be converted were left out", nullptr},
     {MsLoss::NoCounterpart, L"Entities of a kind that design files lack were left out", nullptr},
     {MsLoss::OutsideDesignPlane, L"Entities outside the design plane were left out",
-     L"A seed of a coarser resolution, such as v7/coarse.dgn, has room for them."},
+     L"A seed of a coarser resolution, such as %seed, has room for them."},
     {MsLoss::InvisibleEntity, L"Invisible entities were left out", nullptr},
     {MsLoss::LostInBlock, L"Entities that could not be converted were left out of their blocks", nullptr},
     {MsLoss::LostComponent, L"Components that could not be converted were left out of their cells", nullptr},
@@ -69,11 +70,14 @@ constexpr LossText kTexts[] = {
      nullptr},
     {MsLoss::FarUcs, L"Coordinate systems that begin outside the design plane were left out", nullptr},
     {MsLoss::SeedContents, L"The design also holds the elements of its seed", nullptr},
+    {MsLoss::UnknownUnit, L"Designs whose unit is unknown were taken as metres", nullptr},
+    {MsLoss::OtherSize,
+     L"Designs of references are too large or small by themselves, as their drawings count in another unit", nullptr},
     {MsLoss::ShrunkText, L"Texts too large for version 7 became smaller", nullptr},
     {MsLoss::MovedPlane, L"Designs with another origin, resolution or scale than the files that they replace",
      L"Designs that attach them show them elsewhere or in another size until these are exported again as well."},
     {MsLoss::MovedReference, L"References that no longer lie where they were, but at the edge of the design plane",
-     L"A seed of a coarser resolution, such as v7/coarse.dgn, has room for them."},
+     L"A seed of a coarser resolution, such as %seed, has room for them."},
     {MsLoss::OtherReferenceFile,
      L"References that show the file of this name beside the plan, not the one in their path", nullptr},
     {MsLoss::ProtectedReference, L"Write-protected drawings of references were used as they are", nullptr},
@@ -290,6 +294,7 @@ KyString MsLosses::noteOf(std::size_t kind, const File& file) {
   note += record.names.empty() ? L"." : L").";
   if (kTexts[kind].wayOut) note += KyString(L" ") + kTexts[kind].wayOut;
   note.replace(kPage, std::to_wstring(ansiPage()));
+  note.replace(kSeed, coarseSeed().view());
   return note;
 }
 

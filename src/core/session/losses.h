@@ -50,6 +50,8 @@ enum class MsLoss : std::uint8_t {
   FarUcs,                 // whose origin lies outside the design plane
   // What shows wrongly: size and place, hidden things, what covers what
   SeedContents,        // of version 8: elements that stay in the design that begins as it
+  UnknownUnit,         // of a design of version 7, by its name
+  OtherSize,           // of a reference's design by itself, by its file
   ShrunkText,          // too high or wide for version 7, by the text
   MovedPlane,          // of a design, by its file: those that attach it show it elsewhere or in another size
   MovedReference,      // its place lies outside the design plane

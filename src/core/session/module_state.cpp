@@ -16,12 +16,3 @@ bool usesMasterUnits() {
   const MsTransSetupBase* setup = currentTransSetup();
   return !setup || setup->isMasterUnitsForCurrentDirection();
 }
-
-void setExportSeedFile(const KyString& path) {
-  if (MsTransSetupBase* setup = currentTransSetup()) setup->setExportSeedPath(path);
-}
-
-KyString currentExportSeedFile() {
-  const MsTransSetupBase* setup = currentTransSetup();
-  return setup ? setup->getExportSeedPath() : KyString();
-}

@@ -50,8 +50,6 @@ KyString MsTransNameMaps::lookupDrawingSourcePath(const KyString& drawingPath) c
   return valueOr(m_drawingSources, toLowerCase(drawingPath));
 }
 
-void MsTransNameMaps::setNameFlag(const KyString& name, std::uint8_t flag) { m_nameFlags[toLowerCase(name)] = flag; }
-
 KyGeMatrix3d MsTransNameMaps::getPlacementMatrix(const KyString& name) const {
   const KyGeMatrix3d* found = m_placementMatrices.find(name);
   return found ? *found : KyGeMatrix3d();
@@ -127,9 +125,8 @@ void collectDrawingSymbolNumbers(const KyString& dgnPath, const KyString& drawin
   onActiveMaps(&MsTransNameMaps::collectDrawingSymbolNumbers, dgnPath, drawing);
 }
 
-void mergeDrawingSymbolNumbers(const KyString& drawing, const std::unordered_map<KyString, std::uint32_t>& levelCodes,
-                               const std::unordered_map<KyString, std::uint8_t>& levelFlags) {
-  onActiveMaps(&MsTransNameMaps::mergeDrawingSymbolNumbers, drawing, levelCodes, levelFlags);
+void mergeDrawingSymbolNumbers(const KyString& drawing, const std::unordered_map<KyString, std::uint32_t>& levelCodes) {
+  onActiveMaps(&MsTransNameMaps::mergeDrawingSymbolNumbers, drawing, levelCodes);
 }
 
 MsSymbolNumbers* findDrawingSymbolNumbers(const KyString& drawing) {

@@ -27,9 +27,7 @@ struct MsUnitsInfo {  // one model of a design file
   double subUnitRatio = 1.0;
   double masterUnitRatio = 1.0;
   std::uint32_t masterUnitCode = 9;  // unitsystem
-  std::uint32_t subUnitCode = 9;
   KyGePoint3d globalOrigin;
-  KyGePoint3d storedPoint;
   bool isSheet = false;
   bool headerOption = true;
   bool is3d = false;
@@ -50,7 +48,6 @@ struct MsFileRecord {                                      // one design file
 
 struct MsSymbolNumbers {                                   // one drawing that was exported as a reference
   std::unordered_map<KyString, std::uint32_t> levelCodes;  // layer -> level code
-  std::unordered_map<KyString, std::uint8_t> levelFlags;
   std::map<KyString, KyString> levelNames;                 // layer -> level
   std::unordered_map<KyString, std::uint32_t> lineStyles;  // linetype -> line style
 };
@@ -94,8 +91,8 @@ class MsTransNameMaps {
 
   // Level codes and line styles of the design files that exported drawings became.
   void collectDrawingSymbolNumbers(const KyString& dgnPath, const KyString& drawing);
-  void mergeDrawingSymbolNumbers(const KyString& drawing, const std::unordered_map<KyString, std::uint32_t>& levelCodes,
-                                 const std::unordered_map<KyString, std::uint8_t>& levelFlags);
+  void mergeDrawingSymbolNumbers(const KyString& drawing,
+                                 const std::unordered_map<KyString, std::uint32_t>& levelCodes);
   MsSymbolNumbers* findDrawingSymbolNumbers(const KyString& drawing);
   MsSymbolNumbers* findSymbolNumbersForXref(KyDbObjectId blockReference);
 
@@ -105,11 +102,6 @@ class MsTransNameMaps {
   MsPatternFiles& patternFiles() { return m_patternFiles; }
   ConversionMode getConversionMode() const { return m_conversionMode; }
   void setConversionMode(ConversionMode mode) { m_conversionMode = mode; }
-
-  // ---- No conversion calls these.
-  void setNameFlag(const KyString& name, std::uint8_t flag);
-  void addConvertedDrawingPath(const KyString& path) { m_convertedDrawings.add(path); }
-  bool isConvertedDrawingPath(const KyString& path) const { return m_convertedDrawings.contains(path); }
 
  private:
   template <class Record>
@@ -129,8 +121,6 @@ class MsTransNameMaps {
   FileSet m_handledReferences;
   ConversionMode m_conversionMode = ConversionMode::Ask;
   FileSet m_reservedFiles;
-  FileSet m_convertedDrawings;
-  std::unordered_map<KyString, std::uint8_t> m_nameFlags;
   std::vector<KyString> m_referenceDrawings;
   FileMap<std::optional<KyString>> m_toldSources;
 };
@@ -156,8 +146,7 @@ bool findReferenceUnits(std::uint64_t referenceId, MsDatabaseBase& file, MsUnits
 void mergeReferenceFileLevelNames(const KyString& dgnPath,
                                   const std::unordered_map<std::uint32_t, KyString>& levelNames);
 void collectDrawingSymbolNumbers(const KyString& dgnPath, const KyString& drawing);
-void mergeDrawingSymbolNumbers(const KyString& drawing, const std::unordered_map<KyString, std::uint32_t>& levelCodes,
-                               const std::unordered_map<KyString, std::uint8_t>& levelFlags);
+void mergeDrawingSymbolNumbers(const KyString& drawing, const std::unordered_map<KyString, std::uint32_t>& levelCodes);
 MsSymbolNumbers* findDrawingSymbolNumbers(const KyString& drawing);
 MsSymbolNumbers* findSymbolNumbersForXref(KyDbObjectId blockReference);
 void recordCurrentFileSymbols();

@@ -11,6 +11,7 @@
 #include "core/values/placement.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_database.h"
+#include "platform/system/folders.h"
 
 namespace {
 
@@ -45,6 +46,8 @@ KyString toldFarEntity(const KyDbEntity& entity) {
          (extents.isEmpty() ? KyString() : KyString().format(L" at %.10g, %.10g", place.x, place.y));
 }
 
+KyString coarseSeed() { return moduleFolder() + L"\\v7\\coarse.dgn"; }
+
 void reportPlacement(const KyGeMatrix3d& placement, const KyDbBlockTableRecord& layout) {
   if (placement.isIdentity()) return;
   const MsModelSettingsBase& settings = *MsTransContext::current()->dgnDatabase()->getActiveModel()->getSettings();
@@ -56,7 +59,7 @@ void reportPlacement(const KyGeMatrix3d& placement, const KyDbBlockTableRecord& 
   if (!far.isEmpty()) note += L" Far from the rest: " + far + L".";
   note +=
       isTooWide && countsInSubUnits(drawing, settings) ? L" It keeps its size in sub units, or" : L" It keeps its size";
-  note += isTooWide ? L" with a seed of a coarser resolution, such as v7/coarse.dgn."
-                    : L" with a seed of a finer resolution.";
+  note += isTooWide ? L" with a seed of a coarser resolution, such as " + coarseSeed() + L"."
+                    : KyString(L" with a seed of a finer resolution.");
   reportMessageOnce(moduleState().losses.prefix() + note);
 }

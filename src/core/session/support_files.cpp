@@ -19,6 +19,19 @@ constexpr wchar_t kSeparators[] = L"\\/";
 
 KyString supportFolder(const KyString& root) { return root + (root.endsWith(L"\\") ? L"support\\" : L"\\support\\"); }
 
+// In the first root folder, unless only the second one has it.
+Status placeOfSupportFile(const wchar_t* ending, KyString& folder, KyString& fileName) {
+  const KyDbHostApplicationServices* services = kydbHostApplicationServices();
+  if (!services) return Status::NothingMade;
+  KyString first, second;
+  if (Status status = services->rootFolder(first); failed(status)) return status;
+  if (Status status = services->secondRootFolder(second); failed(status)) return status;
+  fileName = services->programName() + ending;
+  const auto hasFile = [&](const KyString& root) { return fileExists(supportFolder(root) + fileName); };
+  folder = supportFolder(hasFile(first) || !hasFile(second) ? first : second);
+  return Status::Ok;
+}
+
 // Takes the prefix off in either spelling of the separator.
 bool dropPrefix(KyString& path, const wchar_t* dots) {
   for (const wchar_t separator : {L'\\', L'/'}) {
@@ -34,28 +47,16 @@ bool dropPrefix(KyString& path, const wchar_t* dots) {
 }  // namespace
 
 KyString findLinFile(bool metric) {
-  const KyDbHostApplicationServices* services = kydbHostApplicationServices();
-  KyString first, second;
-  if (!services || failed(services->rootFolder(first)) || failed(services->secondRootFolder(second))) return {};
-  const KyString name = services->programName() + (metric ? L"iso.lin" : L".lin");
-  const KyString path = supportFolder(first) + name, other = supportFolder(second) + name;
-  return fileExists(path) || !fileExists(other) ? path : other;
+  KyString folder, name;
+  return succeeded(placeOfSupportFile(metric ? L"iso.lin" : L".lin", folder, name)) ? folder + name : KyString();
 }
 
 Status findPatFile(KyString& folder, KyString& fileName) {
-  folder.clear();
-  const KyDbHostApplicationServices* services = kydbHostApplicationServices();
   const KyDbDatabase* drawing = currentDwgDatabase();
-  if (!services || !drawing) return Status::NothingMade;
-  KyString first, second;
-  if (Status status = services->secondRootFolder(second); failed(status)) return status;
-  if (Status status = services->rootFolder(first); failed(status)) return status;
-  fileName = services->programName() + (drawing->measurement() == 1 ? L"iso.pat" : L".pat");
-  for (const KyString& root : {first, second}) {
-    folder = supportFolder(root);
-    if (fileExists(folder + fileName)) return Status::Ok;
-  }
-  return Status::FileNotFound;
+  if (!drawing) return Status::NothingMade;
+  const wchar_t* ending = drawing->measurement() == 1 ? L"iso.pat" : L".pat";
+  if (Status status = placeOfSupportFile(ending, folder, fileName); failed(status)) return status;
+  return fileExists(folder + fileName) ? Status::Ok : Status::FileNotFound;
 }
 
 KyString getSettingsFilePath() {

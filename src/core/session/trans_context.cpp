@@ -11,7 +11,6 @@
 #include "core/values/units.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/runtime/services.h"
-#include "platform/system/clock.h"
 
 // Links the context first: when a later step of the public constructor throws, the destructor takes everything back.
 MsTransContext::MsTransContext(KyDbDatabase* drawing, MsDatabaseBase* file, TransDirection direction)
@@ -163,8 +162,6 @@ void relockLayers(const std::vector<KyDbObjectId>& layers) {
     if (KyDbOpened<KyDbLayerTableRecord> layer(id, OpenMode::Write); layer) layer->setIsLocked(true);
 }
 
-void setCurrentContext(MsTransContext* context) { moduleState().currentContext = context; }
-
 KyDbDatabase* currentDwgDatabase() {
   const MsTransContext* context = MsTransContext::current();
   return context ? context->dwgDatabase() : nullptr;
@@ -229,5 +226,3 @@ bool checkUserBreak() {
   const KyDbHostApplicationServices* services = kydbHostApplicationServices();
   return services && services->userBreak(true) == 1;
 }
-
-std::int64_t getCurrentTime() { return secondsSince1970(); }

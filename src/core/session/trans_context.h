@@ -152,7 +152,3 @@ void relockLayers(const std::vector<KyDbObjectId>& layers);
 
 bool isDgnImportUnitConversionOn();  // the host variable "DGNIMPORTUNITCONVERSION"
 bool checkUserBreak();               // the user asked to stop
-
-// ---- No conversion calls these.
-void setCurrentContext(MsTransContext* context);
-std::int64_t getCurrentTime();  // seconds since 1970

@@ -20,7 +20,3 @@ std::unique_ptr<MsTransSetupBase> makeTransSetup();  // with default settings; i
 
 inline MsTransSetupBase* currentTransSetup() { return moduleState().currentSetup; }  // null: none
 bool usesMasterUnits();  // as the current setup says for the current direction; true without a setup
-
-// ---- No conversion calls these.
-void setExportSeedFile(const KyString& path);  // nothing without a current setup
-KyString currentExportSeedFile();

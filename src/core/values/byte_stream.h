@@ -89,6 +89,7 @@ class MsByteStream {
   [[nodiscard]] Status readTerminatedString(KyString& text, bool wideAllowed);
   // Text in a field of that many bytes, up to its first 0 character.
   [[nodiscard]] Status readString(KyString& text, std::uint32_t byteCount, bool wideAllowed);
+  [[nodiscard]] Status readUtf16String(KyString& text, std::uint32_t byteCount);
 
   [[nodiscard]] Status writeBytes(const void* source, std::uint32_t count) {
     std::uint8_t* at = nullptr;
@@ -112,7 +113,6 @@ class MsByteStream {
   // ---- No conversion calls these.
   [[nodiscard]] Status readPoint3d(KyGePoint3d& point) { return readRaw(point); }
   [[nodiscard]] Status readRgb(std::uint8_t& red, std::uint8_t& green, std::uint8_t& blue);
-  [[nodiscard]] Status readUtf16String(KyString& text, std::uint32_t byteCount);
   [[nodiscard]] Status writeUInt64(std::uint64_t value, bool reversed = false);
   [[nodiscard]] Status writePoint3d(const KyGePoint3d& point) { return writeRaw(point); }
   [[nodiscard]] Status writeRgb(std::uint8_t red, std::uint8_t green, std::uint8_t blue);

@@ -4,6 +4,7 @@
 
 #include "core/session/losses.h"
 #include "core/session/trans_context.h"
+#include "core/values/user_mapping.h"
 #include "platform/host/entities/db_entity.h"
 #include "platform/host/runtime/services.h"
 
@@ -42,17 +43,6 @@ Status resolveForV7(std::uint32_t& value, const KyDbEntity* entity, MsBlockStack
   return Status::Ok;
 }
 
-MsRgb hostColor(std::uint8_t index) {
-  const std::uint32_t rgb = kydbiGetRGB(index);  // red in the low byte
-  return {static_cast<std::uint8_t>(rgb), static_cast<std::uint8_t>(rgb >> 8), static_cast<std::uint8_t>(rgb >> 16)};
-}
-
-// The nearest of the host's colours. Its palette has many twice, and who plots by number needs that of the element.
-std::uint8_t nearestAci(MsRgb rgb, std::uint8_t ofElement) {
-  if (rgb == kWhite) return kForeground;
-  return hostColor(ofElement) == rgb ? ofElement : KyCmEntityColor::lookUpACI(rgb.red, rgb.green, rgb.blue);
-}
-
 // Of version 7, whose elements have the colours of the table and no others.
 void recordNearColor(MsRgb wanted, MsRgb taken) {
   constexpr int kVisible = 16;
@@ -68,30 +58,14 @@ Status toFileColor(KyCmEntityColor color, std::uint32_t& dgnColor, FromBook from
   MsDatabaseBase* file = currentDgnDatabase();
   const MsColorTableBase* table = file ? file->getColorTable() : nullptr;
   if (!table) return Status::MissingObject;
-  const std::uint32_t packed = color.packed();
-  if (isByLayerEntityColor(color)) {
-    dgnColor = kDgnByLevel;
-  } else if (isByBlockEntityColor(color)) {
-    dgnColor = kDgnByCell;
-  } else if (color.colorMethod() == ColorMethod::TrueColor) {
-    const MsRgb rgb{static_cast<std::uint8_t>(packed >> 16), static_cast<std::uint8_t>(packed >> 8),
-                    static_cast<std::uint8_t>(packed)};
-    dgnColor = table->findColor(rgb);
-    MsColorBookCacheBase* book = file->getColorBookCache();
-    if (book && table->getColor(dgnColor) != rgb) fromBook(*book, rgb, dgnColor);
-    if (file->isV7()) recordNearColor(rgb, table->getColor(dgnColor));
-  } else if (color.colorMethod() == ColorMethod::Index) {
-    const auto index = static_cast<std::uint8_t>(packed);
-    const MsRgb rgb = index == kForeground ? kWhite : hostColor(index);
-    dgnColor = index != kForeground && table->getColor(index) == rgb ? index : table->findColor(rgb);
-    // Where a colour of the seed has its place.
-    MsColorBookCacheBase* book = file->getColorBookCache();
-    if (book && table->getColor(dgnColor) != rgb) book->toElementColorRgb(rgb, dgnColor);
-  } else if (color.colorMethod() == ColorMethod::Foreground) {
-    dgnColor = table->findColor(kWhite);
-  } else if (color.colorMethod() > ColorMethod::Index && color.colorMethod() <= ColorMethod::None) {
-    dgnColor = kDgnByLevel;
-  }
+  dgnColor = isByBlockEntityColor(color) ? kDgnByCell : kDgnByLevel;
+  const std::optional<MsNumberedColor> wanted = numberedColorOf(color);
+  if (!wanted) return Status::Ok;
+  dgnColor = table->findColor(wanted->rgb, wanted->number);
+  const MsRgb taken = table->getColor(dgnColor);
+  MsColorBookCacheBase* book = file->getColorBookCache();
+  if (book && taken != wanted->rgb) fromBook(*book, wanted->rgb, dgnColor);
+  if (file->isV7()) recordNearColor(wanted->rgb, taken);
   return Status::Ok;
 }
 
@@ -108,8 +82,9 @@ Status resolveColorForV7(std::uint32_t& dgnColor, const KyDbEntity* entity, MsBl
 Status colorWithin(MsBlockStack blocks, const KyCmColor& color, std::uint32_t& dgnColor, const KyDbEntity* entity) {
   if (mapColorDwg2Dgn(color, dgnColor)) return Status::Ok;
   const Status status = toFileColor(KyCmEntityColor(color.color()), dgnColor,
-                                    [&](MsColorBookCacheBase& book, MsRgb, std::uint32_t& elementColor) {
-                                      book.toElementColor(color, elementColor);
+                                    [&](MsColorBookCacheBase& book, MsRgb rgb, std::uint32_t& elementColor) {
+                                      if (color.colorName()) return book.toElementColor(color, elementColor);
+                                      book.toElementColorRgb(rgb, elementColor);
                                     });
   return failed(status) ? status : resolveColorForV7(dgnColor, entity, blocks);
 }
@@ -202,23 +177,34 @@ Status convertEntityColorDwg2Dgn(KyCmEntityColor color, std::uint32_t& dgnColor,
   return failed(status) ? status : resolveColorForV7(dgnColor, entity, referencesAround());
 }
 
+std::optional<MsNumberedColor> numberedColorOf(KyCmEntityColor color) {
+  const std::uint32_t packed = color.packed();
+  const auto index = static_cast<std::uint8_t>(packed);
+  if (isByLayerEntityColor(color) || isByBlockEntityColor(color)) return std::nullopt;
+  if (color.colorMethod() == ColorMethod::TrueColor)
+    return MsNumberedColor{0, {static_cast<std::uint8_t>(packed >> 16), static_cast<std::uint8_t>(packed >> 8), index}};
+  if (color.colorMethod() == ColorMethod::Foreground) return MsNumberedColor{0, kWhite};
+  if (color.colorMethod() != ColorMethod::Index) return std::nullopt;
+  return index == kForeground ? MsNumberedColor{0, kWhite} : MsNumberedColor{index, paletteColor(index)};
+}
+
 Status colorTableToDwgColor(const MsColorTableBase* table, std::uint32_t index, KyCmColor& color) {
   if (!table) return Status::InvalidInput;
   if (index == kDgnByLevel) return color.setColorMethod(ColorMethod::ByLayer);
   if (index == kDgnByCell) return color.setColorMethod(ColorMethod::ByBlock);
   const MsRgb rgb = table->getColor(index);
   const auto own = static_cast<std::uint8_t>(index);
-  const std::uint8_t aci = nearestAci(rgb, own);
-  // Where that number is another entry of the same colour, only a true colour leads back to this one.
-  const bool isTaken = aci != own && table->getColor(aci) == rgb && table->findColor(rgb) == own;
-  if (aci == kForeground || (hostColor(aci) == rgb && !isTaken)) return color.setColorIndex(aci);
+  const std::uint8_t aci = findPaletteNumber(rgb, own);
+  // Where that number leads to another entry, a true colour can lead back to this one.
+  const bool isOther = table->findColor(rgb, aci) != own && table->findColor(rgb) == own;
+  if (aci == kForeground || (paletteColor(aci) == rgb && !isOther)) return color.setColorIndex(aci);
   setDwgTrueColor(rgb.red, rgb.green, rgb.blue, color);
   return Status::Ok;
 }
 
 Status colorTableToAci(const MsColorTableBase* table, std::uint32_t index, std::uint16_t& aci) {
   if (!table) return Status::InvalidInput;
-  aci = nearestAci(table->getColor(index), static_cast<std::uint8_t>(index));
+  aci = findPaletteNumber(table->getColor(index), static_cast<std::uint8_t>(index));
   return Status::Ok;
 }
 
@@ -227,8 +213,9 @@ void setDwgTrueColor(std::uint8_t red, std::uint8_t green, std::uint8_t blue, Ky
 }
 
 void getDwgColorRgb(const KyCmColor& color, std::uint8_t& red, std::uint8_t& green, std::uint8_t& blue) {
-  const MsRgb rgb = color.colorMethod() == ColorMethod::Index ? hostColor(static_cast<std::uint8_t>(color.colorIndex()))
-                                                              : MsRgb{color.red(), color.green(), color.blue()};
+  const MsRgb rgb = color.colorMethod() == ColorMethod::Index
+                        ? paletteColor(static_cast<std::uint8_t>(color.colorIndex()))
+                        : MsRgb{color.red(), color.green(), color.blue()};
   red = rgb.red;
   green = rgb.green;
   blue = rgb.blue;

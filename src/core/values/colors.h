@@ -3,13 +3,14 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
+#include "core/design/color_table.h"
 #include "platform/host/database/db_object.h"
 #include "platform/host/runtime/cm.h"
 #include "platform/host/runtime/status.h"
 
 class KyDbEntity;
-class MsColorTableBase;
 
 // DGN colours (0 to 255 in the colour table, above it colour books) and weights (0 to 31) share these values.
 inline constexpr std::uint32_t kDgnByLevel = 0xFFFFFFFFu;  // -1
@@ -26,6 +27,8 @@ KyDbObjectId layerShownOn(const KyDbEntity& entity, KyDbObjectId layerZero);
 [[nodiscard]] Status convertEntityColorDwg2Dgn(KyCmEntityColor color, std::uint32_t& dgnColor,
                                                const KyDbEntity* entity = nullptr);
 
+// What a host colour asks of a colour table; none by layer and by block.
+std::optional<MsNumberedColor> numberedColorOf(KyCmEntityColor color);
 [[nodiscard]] Status colorTableToDwgColor(const MsColorTableBase* table, std::uint32_t index, KyCmColor& color);
 [[nodiscard]] Status colorTableToAci(const MsColorTableBase* table, std::uint32_t index, std::uint16_t& aci);
 
@@ -41,10 +44,3 @@ std::int32_t convertLineWeightDgn2Dwg(std::uint32_t dgnWeight);
 
 [[nodiscard]] Status convertLineStyleDwg2DgnV7(KyDbObjectId linetype, std::uint32_t& lineStyle,
                                                const KyDbEntity* entity = nullptr);
-
-// What the current mapping setup says; false, and nothing written, when it says nothing.
-bool mapColorDgn2Dwg(std::uint32_t dgnColor, KyCmColor& color);
-bool mapLineWeightDgn2Dwg(std::uint32_t dgnWeight, std::int32_t& lineWeight);
-bool mapColorDwg2Dgn(const KyCmColor& color, std::uint32_t& dgnColor);
-bool mapEntityColorDwg2Dgn(KyCmEntityColor color, std::uint32_t& dgnColor);
-bool mapLineWeightDwg2Dgn(std::int32_t lineWeight, std::uint32_t& dgnWeight);

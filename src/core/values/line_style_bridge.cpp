@@ -12,7 +12,6 @@ struct Translator {
   void (*setLoadedFile)(const KyString&) = nullptr;
   void (*setClosedFile)(const KyString&) = nullptr;
   int (*extractPredefined)(int, const KyString&, KyDbDatabase*, KyDbObjectId&, double, std::uint8_t) = nullptr;
-  int (*getElementStyles)(const KyString&, std::vector<KyString>&) = nullptr;
   int (*getNameById)(const KyString&, std::uint32_t, KyString&) = nullptr;
   void* (*getHost)() = nullptr;
 };
@@ -39,7 +38,6 @@ void lsTransLoadEntryPoints(bool loadedHere, void* module) {
   fetch(translator.setLoadedFile, module, "LSTRANSSetLoadedDgnFile");
   fetch(translator.setClosedFile, module, "LSTRANSSetClosedDgnFile");
   fetch(translator.extractPredefined, module, "LSTRANSExtractPredefLS");
-  fetch(translator.getElementStyles, module, "LSTRANSGetElemLSs");
   fetch(translator.getNameById, module, "LSTRANSGetLSNameById");
   fetch(translator.getHost, module, "LSTRANSGetHost");
 }
@@ -56,9 +54,6 @@ Status lsTransExtractLSDef(const KyString& lineStyle, KyDbDatabase* database, Ky
 Status lsTransExtractPredefLS(int number, const KyString& linetypeName, KyDbDatabase* database, KyDbObjectId& linetype,
                               double scale, std::uint8_t flag) {
   return call(translator.extractPredefined, number, linetypeName, database, linetype, scale, flag);
-}
-Status lsTransGetElemLSs(const KyString& dgnFile, std::vector<KyString>& lineStyles) {
-  return call(translator.getElementStyles, dgnFile, lineStyles);
 }
 Status lsTransGetLSNameById(const KyString& dgnFile, std::uint32_t id, KyString& lineStyle) {
   return call(translator.getNameById, dgnFile, id, lineStyle);

@@ -3,7 +3,6 @@
 #pragma once
 
 #include <cstdint>
-#include <vector>
 
 #include "platform/host/database/db_object.h"
 
@@ -29,6 +28,3 @@ class MsLoadedDgnFileScope {  // the translator reads definitions from the file 
  private:
   KyString m_path;
 };
-
-// ---- No conversion calls these.
-[[nodiscard]] Status lsTransGetElemLSs(const KyString& dgnFile, std::vector<KyString>& lineStyles);

@@ -2,6 +2,7 @@
 
 #include "core/geometry/block_extents.h"
 #include "core/geometry/geometry.h"
+#include "core/session/drawing_symbols.h"
 #include "core/session/trans_context.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_database.h"

@@ -1,5 +1,5 @@
-// The dashed line styles that every design file has, 1 to 7, and the linetypes that an import makes for them, "DGN1" to
-// "DGN7". An export turns these back into their numbers.
+// The line styles that every design file has: 0, which is solid, and the dashed ones 1 to 7. An import makes the
+// linetypes "DGN1" to "DGN7" for these, and an export turns them back into their numbers.
 #pragma once
 
 #include <cstdint>
@@ -7,14 +7,17 @@
 
 #include "platform/host/runtime/ky_string.h"
 
-// For the plain number that a mapping setup may give; 0 is the solid style.
+inline constexpr std::uint32_t kStandardLineStyles = 8;
+
+// For the plain number, which mapping setups give too. "03" is a name like any other.
 inline std::optional<std::uint32_t> standardLineStyleOfNumber(const KyString& number) {
-  constexpr std::uint32_t kStandardStyles = 8;
-  const std::uint32_t value = number.asUDeci(2);
-  return value < kStandardStyles ? std::optional(value) : std::nullopt;
+  const std::uint32_t value = number.length() == 1 ? static_cast<std::uint32_t>(number[0] - L'0') : kStandardLineStyles;
+  return value < kStandardLineStyles ? std::optional(value) : std::nullopt;
 }
 
-inline KyString linetypeOfStandardStyle(std::uint32_t style) { return L"DGN" + KyString(std::to_wstring(style)); }
+inline KyString linetypeOfStandardStyle(std::uint32_t style) {
+  return style == 0 ? L"CONTINUOUS" : L"DGN" + KyString(std::to_wstring(style));
+}
 
 // For a linetype that an import has made.
 inline std::optional<std::uint32_t> standardLineStyleOfImport(const KyString& name) {

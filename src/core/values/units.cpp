@@ -99,12 +99,6 @@ KyGePoint2d convertPoint2dDwg2Dgn(const KyGePoint2d& point, GlobalOrigin origin)
   return convertPoint3dTo2dDwg2Dgn({point.x, point.y, 0.0}, origin);
 }
 
-void addGlobalOrigin(KyGePoint3d& point) { point = point + moduleState().globalOrigin.toVector(); }
-void addGlobalOrigin2d(KyGePoint2d& point) {
-  point.x += moduleState().globalOrigin.x;
-  point.y += moduleState().globalOrigin.y;
-}
-
 std::int16_t smallUnitOf(const KyDbDatabase& drawing) {
   return drawing.measurement() != 0 ? insunits::kMillimetres : insunits::kInches;
 }
@@ -134,8 +128,9 @@ bool findUnitByScaleOrDefault(double metresPerUnit, int lunits, int& unit, doubl
 
 bool countsInUnit(const KyDbDatabase& drawing, double metresPerUnit, double metresPerSeedUnit) {
   int unit = 0;
+  const int ofDrawing = drawing.insunits() == insunits::kSurveyFeet ? insunits::kFeet : drawing.insunits();
   return countsInInches(drawing.lunits()) || std::abs(metresPerUnit - metresPerSeedUnit) <= 1e-9 ||
-         (findUnitByScale(metresPerUnit, unit) && unit == drawing.insunits());
+         (findUnitByScale(metresPerUnit, unit) && unit == ofDrawing);
 }
 
 double unitConversionToMeters(double metresPerUnit, int lunits) {

@@ -10,8 +10,8 @@
 class KyDbDatabase;
 class MsModelSettingsBase;
 
-namespace insunits {  // what a drawing says that it counts in; the codes go up to 20
-constexpr std::int16_t kInches = 1, kFeet = 2, kMillimetres = 4, kCentimetres = 5, kMetres = 6;
+namespace insunits {  // what a drawing says that it counts in; those of surveys begin at 21
+constexpr std::int16_t kInches = 1, kFeet = 2, kMillimetres = 4, kCentimetres = 5, kMetres = 6, kSurveyFeet = 21;
 }
 constexpr double kMetresPerInch = 0.0254, kMillimetresPerInch = 25.4;
 
@@ -46,7 +46,3 @@ constexpr bool countsInInches(int lunits) { return lunits == 3 || lunits == 4; }
 [[nodiscard]] Status computeLunitsForModel(const MsModelSettingsBase* settings, int& lunits);
 int computeLunitsForUnits(double masterRatio, double subRatio, bool masterUnits, bool decimalFormat);
 int computeLunitsForUnitsCurrent(double masterRatio, double subRatio, bool decimalFormat);
-
-// ---- No conversion calls these.
-void addGlobalOrigin(KyGePoint3d& point);
-void addGlobalOrigin2d(KyGePoint2d& point);

@@ -101,7 +101,3 @@ template <class... Fields>
 constexpr std::uint32_t packBits32(Fields... fields) {
   return packBits<std::uint32_t>(fields...);
 }
-template <class... Fields>
-constexpr void unpackBits32(std::uint32_t word, Fields... fields) {
-  unpackBits(word, fields...);
-}

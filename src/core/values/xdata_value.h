@@ -1,4 +1,4 @@
-// One item of extended data as elements carry it, and where a host text stood.
+// One item of extended data as elements carry it.
 #pragma once
 
 #include <cstdint>
@@ -18,14 +18,4 @@ struct MsXDataValue {
   std::uint16_t code = 1070;
   std::variant<std::int16_t, std::int32_t, std::uint64_t, double, KyGePoint3d, std::vector<std::uint8_t>, KyString>
       value;
-};
-
-struct MsTextPlacement {
-  std::uint64_t fieldId = 0;  // of the field of a single-line text that became a text node
-  KyGeVector3d normal{0.0, 0.0, 1.0};
-  double widthFactor = 1.0;
-  bool isVertical = false;
-  bool mirroredInX = false;
-  bool mirroredInY = false;
-  bool fieldLinks = true;
 };

@@ -51,7 +51,6 @@ class MsV7RasterRefAttachment final : public MsV7Element {
   void setDisplay(const Display& display) { m_display = display; }
   void setVisible(bool visible) { m_isVisible = visible; }
   std::uint8_t getOrderByte() const { return m_orderByte; }  // the place in the draw order
-  bool isBoundary() const { return m_clipKind == ClipKind::Boundary; }
   bool isMask() const { return m_clipKind == ClipKind::Mask; }
 
   void computeRange() override {}

@@ -28,7 +28,6 @@ class MsV7Tag final : public MsV7GrElement {
   void setSetId(std::uint32_t id) { m_setId = id; }
   std::uint16_t getDefinitionId() const { return m_definitionId; }
   void setDefinitionId(std::uint16_t id) { m_definitionId = id; }
-  const KyString& getTagName() const { return m_tagName; }  // of the attribute that it was made from
   bool isInvisible() const { return m_isInvisible; }
 
   MsTagType getValueType() const { return m_valueType; }
@@ -127,7 +126,6 @@ class MsV7Tag final : public MsV7GrElement {
   KyString m_valueText;
   KyString m_displayText;
   KyDbXData m_entryList;
-  KyString m_tagName;
 
   KyGePoint3d m_origin;
   KyGePoint3d m_offset;   // absolute, of a tag without a target

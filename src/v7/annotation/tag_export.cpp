@@ -1,21 +1,20 @@
 // Attributes and their definitions become tags, each with a tag set that is named after it.
 
+#include <unordered_map>
+
 #include "common/blocks/attributes.h"
 #include "common/blocks/cell_contents.h"
 #include "core/session/losses.h"
-#include "core/session/trans_context.h"
 #include "core/values/name_rules.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "core/values/xdata_value.h"
 #include "platform/host/annotation/db_attribute.h"
-#include "platform/host/database/db_database.h"
 #include "platform/host/geometry/ge.h"
 #include "text/format_codes.h"
 #include "text/text_conversion.h"
 #include "text/text_placement.h"
 #include "text/text_styles.h"
-#include "util/maps.h"
 #include "v7/annotation/tag.h"
 #include "v7/annotation/text.h"
 #include "v7/cells/shared_cell.h"
@@ -45,25 +44,18 @@ KyGePoint3d tagPoint(const KyDbText& text) {
 KyGePoint3d toDesign(const KyGePoint3d& point) { return convertPointDwg2Dgn(point, GlobalOrigin::Add); }
 KyGePoint3d difference(const KyGePoint3d& a, const KyGePoint3d& b) { return KyGePoint3d() + (a - b); }
 
-class TagSetsByName {
- public:
-  void setNamedObjectId(const KyString& name, MsV7TagSet& set) { m_sets[name] = &set; }
-  MsV7TagSet* getNamedObjectId(const KyString& name) const {  // the set itself; null for none
-    return findValue(m_sets, name).value_or(nullptr);
-  }
-
- private:
-  std::unordered_map<KyString, MsV7TagSet*> m_sets;
+struct TagSetsByName {
+  std::unordered_map<KyString, MsV7TagSet*> sets;
 };
 
 MsV7TagSet& tagSetNamed(const KyString& name, MsV7Database& file) {
-  auto& sets = file.conversionData<TagSetsByName>();
-  if (MsV7TagSet* known = sets.getNamedObjectId(name)) return *known;
+  MsV7TagSet*& known = file.conversionData<TagSetsByName>().sets[name];
+  if (known) return *known;
   auto made = std::make_unique<MsV7TagSet>();
   MsV7TagSet& set = *made;
   set.setName(name);
   set.setSetId(file.nextSequenceNumber());
-  sets.setNamedObjectId(name, set);
+  known = &set;
   file.model().appendElement(std::move(made), MsV7Model::Ids::Keep);
   return set;
 }
@@ -123,7 +115,6 @@ void MsV7Tag::takeDefinition(const KyDbTaggedText& source, const std::optional<M
   MsV7TagSet& set = tagSetFor(setName, definition, KyDbAttribute::cast(&source) != nullptr, file);
   m_setId = set.getSetId();
   m_definitionId = set.addDefinition(definition).getId();
-  m_tagName = definition.name;
   m_sequenceNumber = file.nextSequenceNumber();
 }
 
@@ -225,7 +216,7 @@ Status MsV7Tag::fromDwgAttributeDefinition(const KyDbAttributeDefinition& defini
 
 Status MsV7Tag::fromDwgAttributeInCell(const KyDbAttribute& attribute, bool is3D, MsV7Tags& tags) {
   return makeTags(attribute, {}, is3D, tags, [&](MsV7Tag& tag, const KyDbText& line) {
-    tag.m_isInvisible = attribute.isInvisible();
+    tag.m_isInvisible = !showsAttribute(attribute);
     tag.m_isOffsetForm = true;
     tag.m_offset = toDesign(tagPoint(line));
   });
@@ -236,12 +227,9 @@ Status MsV7Tag::exportBlockAttributes(const KyDbTaggedText& attribute, KyDbObjec
   const std::unique_ptr<KyDbEntity> placed = looseCopy(attribute);
   if (Status status = transformEntity(*placed, transform); failed(status)) return status;
   const KyGePoint3d anchor = anchorOf(target, is3D);
-  const KyDbDatabase* drawing = currentDwgDatabase();
-  const bool hidesInvisible = !drawing || drawing->attmode() == 1;
-  const bool isInvisible = attribute.isInvisible() || attribute.visibility() == Visibility::Invisible;
   return makeTags(static_cast<const KyDbTaggedText&>(*placed), block, is3D, tags,
                   [&](MsV7Tag& tag, const KyDbText& line) {
-                    tag.m_isInvisible = hidesInvisible && isInvisible;
+                    tag.m_isInvisible = !showsAttribute(attribute);
                     tag.m_isRelativeToOrigin = true;
                     tag.m_origin = difference(toDesign(tagPoint(line)), anchor);
                   });

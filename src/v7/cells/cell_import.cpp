@@ -122,8 +122,7 @@ Status MsV7Cell::findOrMakeBlock(MsV7Database& file, KyGeMatrix3d& turn, KyDbObj
   // Others of this name need not be alike.
   const bool isAnonymous = m_name.isEmpty() || isNamedByExport();
   const KyString name = isAnonymous ? KyString() : m_name;
-  const double rounding = std::abs(convertLengthDgn2Dwg(1.0));
-  block = file.conversionData<MsBlocksOfCells>().findOrAdd(name, *made, m_transform, rounding, turn);
+  block = file.conversionData<MsBlocksOfCells>().findOrAdd(name, *made, m_transform, true, turn);
   for (const MsV7BlockAttribute& attribute : attributes) (void)attribute.definition->transformBy(turn.inverse());
   if (block != made->objectId()) {
     file.forgetObjectsOfComponents(*this);

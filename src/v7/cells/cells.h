@@ -5,7 +5,7 @@
 //   shared cells   shared_cell.h: a definition, and instances that place it. shared_cell_import.cpp, _export.cpp
 //                  exported_blocks.h: which definitions the blocks of a drawing get; block_placement.h: in which size
 //                  point_display.cpp: the figure that marks points; pattern_cell.cpp: cells that fill areas
-//   both           component_import.h: components into a block; block_contents.h: which blocks are alike
+//   both           component_import.h: components into a block
 //                  cell_placement.h: where an instance stands
 //                  oversized.cpp: elements that are too large for the format
 #pragma once

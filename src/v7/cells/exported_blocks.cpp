@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "common/drawing/block_tests.h"
-#include "common/drawing/entity_kinds.h"
 #include "common/drawing/viewport_freezes.h"
 #include "core/session/losses.h"
 #include "core/session/scopes.h"
@@ -89,11 +88,6 @@ MsV7HandedLooks MsV7HandedLooks::of(const KyDbBlockReference& reference, MsV7Dat
     const std::uint32_t style = inside.lineStyle(looks.linetype.ofLayer);
     handed.values.dashes = file.conversionData<MsV7DashScales>().lengthOf(style, file);
   }
-  // A definition that is made for this reference has its colours, and a fill in that of the background is a mask.
-  const bool isMadeForIt = handed.values != Values();
-  const bool isFilledAlike = looks.hasFill && looks.color.isHanded() && (handed.flags & celloverride::kColor);
-  if (isMadeForIt && isFilledAlike && inside.color(looks.color.ofLayer) == kWipeoutColor)
-    handed.values.mixed[0] = kWipeoutColor;
   return handed;
 }
 

@@ -139,8 +139,6 @@ class MsV7SharedCell final : public MsV7SharedCellBase {
   bool getOrigin(KyGePoint3d& origin) const;
   std::uint16_t getFlags() const { return m_flags; }  // of celloverride
   const MsCellClip* getClip() const { return m_clip.get(); }
-  std::uint32_t getTagTargetId() const { return m_tagTargetId; }  // what exported tags name the instance by
-  void setTagTargetId(std::uint32_t id) { m_tagTargetId = id; }
   void setDefinition(MsV7Database* file) override { m_file = file; }
   MsV7SharedCellDef* findDefinition() const;  // null when the file has none of that name
 
@@ -170,7 +168,6 @@ class MsV7SharedCell final : public MsV7SharedCellBase {
   [[nodiscard]] Status writeClip(MsByteStream& stream) const;
 
   std::uint16_t m_flags = 0;
-  std::uint32_t m_tagTargetId = 0;
   MsV7Database* m_file = nullptr;                          // where the definition is found
   std::array<std::uint8_t, kOriginBytes> m_association{};  // the association point as the file holds it
   std::unique_ptr<MsCellClip> m_clip;                      // null: all of it shows

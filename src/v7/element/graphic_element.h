@@ -50,11 +50,11 @@ class MsV7GrElement : public MsV7Element {
   std::uint16_t setSymbologyFlags(std::uint16_t flags) { return std::exchange(m_inherited, flags); }  // -> the old ones
 
   const MsV7Fills& getFillLinkages() const;
-  MsV7Fills& fillLinkages();  // to add to or clear; set the owner of what is added
-  bool hasFillLinkages() const { return !getFillLinkages().empty(); }
+  MsV7Fills& fillLinkages();                        // to add to or clear; set the owner of what is added
   const MsV7Fills* getFirstComponentFills() const;  // null unless the first component is graphic
   void setSkipSolidFills(bool skip) { m_skipSolidFills = skip; }
   bool isMask() const;  // filled in the colour of the background, to hide what lies below it
+  bool showsOutline() const { return m_color != kBackgroundColor || !isMask(); }
 
   const MsLineStyleModifiers* getModifiers() const;       // null when the element has none
   MsLineStyleModifiers& modifiers();                      // made when missing
@@ -96,7 +96,7 @@ class MsV7GrElement : public MsV7Element {
   // Gives a new entity the properties of the element and puts it into the drawing.
   [[nodiscard]] Status postDwgEntity(std::unique_ptr<KyDbEntity> entity, KyDbBlockTableRecord& target,
                                      KyDbObjectIdArray& ids);
-  // For an outline that isMask() is true of: on paper its fill would show.
+  // With the outline as its frame.
   [[nodiscard]] Status postMask(const std::vector<KyGePoint3d>& outline, const KyGeVector3d& normal, bool is3D,
                                 KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
   // One host hatch for each fill linkage, around the entity just made. The reference point is in UORs.

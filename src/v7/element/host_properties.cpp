@@ -1,11 +1,12 @@
 // What graphic elements and host entities have in common: layer, colour, weight, line style, extended data.
 #include <algorithm>
 
-#include "common/drawing/entity_kinds.h"
 #include "common/drawing/host_xdata.h"
 #include "common/images/masks.h"
 #include "core/session/losses.h"
+#include "core/session/module_state.h"
 #include "core/values/line_styles.h"
+#include "core/values/standard_linetypes.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/entities/db_polyline.h"
@@ -28,7 +29,7 @@ void takeLineStyle(const KyDbEntity& entity, MsV7Database& file, MsV7GrElement& 
   auto& dashes = file.conversionData<MsV7DashScales>();
   std::uint32_t style = 0;
   (void)convertLineStyleDwg2DgnV7(entity.linetype(), style, &entity);  // there is a file
-  if (style < 8) {
+  if (style < kStandardLineStyles) {
     element.setLineStyle(static_cast<std::uint8_t>(style));
   } else {
     element.setModifierStyle(style);
@@ -155,9 +156,8 @@ void MsV7GrElement::setEndWidth(double width) {
 }
 
 bool MsV7GrElement::isMask() const {
-  const MsV7Fills& fills = getFillLinkages();
-  return fills.size() == 1 && fills.front()->isSolidFill() && !m_skipSolidFills &&
-         static_cast<const MsV7FilledHatch&>(*fills.front()).getFillColor() == kWipeoutColor;
+  return !m_skipSolidFills && isImageModuleAvailable() &&
+         std::ranges::any_of(getFillLinkages(), [](const auto& fill) { return fill->isMask(); });
 }
 
 Status MsV7GrElement::applyColor(KyDbObject& object, std::uint8_t colorIndex) const {
@@ -167,7 +167,6 @@ Status MsV7GrElement::applyColor(KyDbObject& object, std::uint8_t colorIndex) co
   if (Status status = convertColorDgn2Dwg(colorIndex, color); failed(status)) return status;
   if (Status status = entity->setColor(color); failed(status)) return status;
   const bool byBlock = m_inherited & (celloverride::kSymbology | celloverride::kColor);
-  if (byBlock && colorIndex == kWipeoutColor && isMask()) return Status::Ok;  // the background's in any block
   return byBlock ? entity->setColorIndex(0) : Status::Ok;
 }
 
@@ -193,7 +192,7 @@ Status MsV7GrElement::postMask(const std::vector<KyGePoint3d>& outline, const Ky
                                KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
   std::unique_ptr<KyDbWipeout> wipeout;
   if (Status status = makeWipeout(outline, normal, is3D, wipeout); failed(status)) return status;
-  wipeout->setFrame(m_color != kWipeoutColor);  // nobody would see it
+  wipeout->setFrame(showsOutline());
   return postDwgEntity(std::move(wipeout), target, ids);
 }
 

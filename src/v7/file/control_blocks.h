@@ -12,8 +12,6 @@ class MsV7ExtendedTcb : public MsV7Element {
   static constexpr std::uint32_t kUpdateSequence = 0x55785463;                           // "cTxU"
   static std::unique_ptr<MsV7ExtendedTcb> createFromSignature(std::uint32_t signature);  // null for others
 
-  std::uint32_t getSignature() const { return m_signature; }
-
   [[nodiscard]] Status read(MsByteStream& stream) override;
   [[nodiscard]] Status write(MsByteStream& stream) override;
 

@@ -5,7 +5,7 @@
 #include <list>
 
 #include "core/geometry/drawn_width.h"
-#include "core/values/line_style_mapping.h"
+#include "core/values/symbol_mapping.h"
 #include "v7/file/control_blocks.h"
 #include "v7/file/levels.h"
 #include "v7/file/model.h"
@@ -150,7 +150,6 @@ class MsV7Database final : public MsDatabaseBase {
   void forgetObjectsOfComponents(const MsV7Element& element);  // they were erased again
   bool getObjectIdsForElement(const MsV7Element* element, KyDbObjectIdArray& ids) const;
   bool getFirstObjectIdForElement(const MsV7Element* element, KyDbObjectId& id) const;
-  bool getObjectIdForElementId(std::uint32_t elementId, KyDbObjectId& id) const;
   void mapElementToBlock(KyDbObjectId id, MsV7Element* element);  // export: which element any object became
   bool getElementIdsForObject(KyDbObjectId id, std::vector<MsV7Element*>& elements) const;  // the elements themselves
   void recordComponentEntity(std::uint32_t componentId, KyDbObjectId id, std::uint32_t index);
@@ -181,6 +180,7 @@ class MsV7Database final : public MsDatabaseBase {
   // ---- Line styles, text styles, multiline styles, applications.
   bool getLineStyleName(std::uint32_t number, KyString& name) const;
   void getLineStyleNames(std::vector<KyString>& names) const;
+  void collectUsedLineStyles(std::vector<std::uint32_t>& numbers) const;                  // ascending
   void setLineStyleForLinetype(KyDbObjectId linetype, std::uint32_t lineStyle) override;  // export
   std::optional<std::uint32_t> getLineStyleForLinetype(KyDbObjectId linetype) const override;
   void setLinetypeForLineStyle(std::uint32_t lineStyle, KyDbObjectId linetype) override;  // import
@@ -238,7 +238,7 @@ class MsV7Database final : public MsDatabaseBase {
 
   // ---- Names across the two sides, from the user's mapping and the rules above.
   using NameMap = MsDatabaseBase::NameMap;
-  NameMap findLayersOfLevels(const NameMap& userMap, MsNameRegistry& layerNames) const;  // level to layer
+  NameMap findLayersOfLevels(const NameMap& userMap, MsNameRegistry& layerNames) const;
   // Layers keep the levels that the design knows by their names, one that is named by a number gets that level, and the
   // others follow the order of their names. Levels end at 63, so that layers may share one. Then those on which
   // something lies choose first, and share only with others that are as visible.
@@ -264,10 +264,8 @@ class MsV7Database final : public MsDatabaseBase {
 
   // ---- No conversion calls these.
   bool resolveIdChain(std::uint32_t id, std::uint32_t& outermostId) const;  // from a component to its outermost parent
-  bool getObjectIdsForElementId(std::uint32_t elementId, KyDbObjectIdArray& ids) const;
   // -> the entity that the component became a part of, and which part.
   bool getKeyedIdEntry(std::uint32_t componentId, KyDbObjectId& id, std::uint32_t& index) const;
-  void collectUsedLineStyles(std::vector<std::uint32_t>& numbers) const;  // ascending
 
  private:
   static constexpr std::size_t kLongestCellName = 15;

@@ -4,8 +4,9 @@
 
 #include "common/dimensions/arrowheads.h"
 #include "common/drawing/symbol_tables.h"
-#include "core/values/line_style_mapping.h"
+#include "core/session/drawing_symbols.h"
 #include "core/values/name_rules.h"
+#include "core/values/symbol_mapping.h"
 #include "core/values/text_helpers.h"
 #include "platform/host/database/db_database.h"
 #include "v7/file/database.h"
@@ -58,7 +59,7 @@ std::vector<OwnLayer> ownLayers(const KyDbDatabase& drawing) {
   std::vector<OwnLayer> layers;
   const auto add = [&](const KyDbLayerTableRecord& layer) {
     if (!layer.isDependent() || !layer.isResolved())
-      layers.push_back({layer.name(), !layer.isOff() && !layer.isFrozen(), layer.objectId()});
+      layers.push_back({layer.name(), !isHidden(layer), layer.objectId()});
     return Status::Ok;
   };
   if (failed(forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(drawing, add))) return {};

@@ -1,7 +1,7 @@
 // The layers that a drawing gets for the levels of the design file, and what an export records about layers.
 #include "core/session/name_maps.h"
 #include "core/session/trans_context.h"
-#include "core/values/line_style_mapping.h"
+#include "core/values/symbol_mapping.h"
 #include "platform/host/database/db_database.h"
 #include "v7/file/database.h"
 

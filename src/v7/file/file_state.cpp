@@ -47,15 +47,6 @@ bool MsV7Database::getFirstObjectIdForElement(const MsV7Element* element, KyDbOb
   return first != nullptr;
 }
 
-bool MsV7Database::getObjectIdForElementId(std::uint32_t elementId, KyDbObjectId& id) const {
-  return getFirstObjectIdForElement(findElementById(elementId), id);
-}
-
-bool MsV7Database::getObjectIdsForElementId(std::uint32_t elementId, KyDbObjectIdArray& ids) const {
-  const int before = ids.length();
-  return getObjectIdsForElement(findElementById(elementId), ids) && ids.length() > before;
-}
-
 void MsV7Database::mapElementToBlock(KyDbObjectId id, MsV7Element* element) {
   if (!id.isNull() && element) m_state->elementsOfObjects.add(id, element);
 }

@@ -1,6 +1,7 @@
 // Line styles and fonts of the design file, and the linetypes and text styles that they become.
 #include "core/session/trans_context.h"
 #include "core/values/line_style_bridge.h"
+#include "core/values/standard_linetypes.h"
 #include "platform/host/database/db_database.h"
 #include "v7/file/database.h"
 
@@ -27,7 +28,7 @@ void MsV7Database::getLineStyleNames(std::vector<KyString>& names) const {
     KyString name;
     if (getLineStyleName(number, name) && !name.isEmpty()) {
       names.push_back(name);
-    } else if (number < 8) {
+    } else if (number < kStandardLineStyles) {
       names.push_back(std::to_wstring(number));
     }
   }
@@ -37,7 +38,7 @@ std::vector<KyString> MsV7Database::getLineStylesToMap() const {
   std::vector<KyString> names{L"0"};
   for (std::uint32_t number : m_lineStyles.numbers()) {
     KyString name = std::to_wstring(number);
-    if (number < 8 || getLineStyleName(number, name)) names.push_back(name);
+    if (number < kStandardLineStyles || getLineStyleName(number, name)) names.push_back(name);
   }
   return names;
 }

@@ -1,5 +1,6 @@
 #include "v7/file/levels.h"
 
+#include "core/session/drawing_symbols.h"
 #include "core/session/losses.h"
 #include "core/values/names.h"
 #include "platform/host/database/db_tables.h"
@@ -26,7 +27,7 @@ constexpr std::uint32_t kNameMapHead = 40;
 
 std::vector<std::uint32_t> MsV7LineStyleUse::numbers() const {
   std::vector<std::uint32_t> numbers;
-  for (std::uint32_t number = 0; number < 8; ++number) {
+  for (std::uint32_t number = 0; number < kStandardLineStyles; ++number) {
     if (m_standard >> number & 1) numbers.push_back(number);
   }
   numbers.insert(numbers.end(), m_custom.begin(), m_custom.end());
@@ -34,7 +35,7 @@ std::vector<std::uint32_t> MsV7LineStyleUse::numbers() const {
 }
 
 void MsV7LevelDisplay::add(std::uint32_t level, const KyDbLayerTableRecord& layer, bool isFrozenHere) {
-  if (!isFrozenHere && !layer.isOff() && !layer.isFrozen())
+  if (!isFrozenHere && !::isHidden(layer))
     m_shown.insert(level);
   else
     m_hidden[level].push_back(layer.name());

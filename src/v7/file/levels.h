@@ -6,6 +6,7 @@
 #include <set>
 
 #include "core/design/level_base.h"
+#include "core/values/standard_linetypes.h"
 #include "v7/element/element.h"
 
 class KyDbLayerTableRecord;
@@ -27,7 +28,7 @@ struct MsV7LevelMask {
 class MsV7LineStyleUse {
  public:
   void add(std::uint32_t number) {
-    if (number < 8) {
+    if (number < kStandardLineStyles) {
       m_standard |= static_cast<std::uint8_t>(1u << number);
     } else {
       m_custom.insert(number);

@@ -37,7 +37,6 @@ class MsV7ModelSettings final : public MsModelSettingsBase {
 
   KyGePoint3d getGlobalOrigin() const override;
   void setGlobalOrigin(const KyGePoint3d& origin) override;
-  KyGePoint3d getStoredPoint() const override { return {}; }
   void getRange(KyGePoint3d& low, KyGePoint3d& high) const override;        // untouched without a header
   void setRange(const KyGePoint3d& low, const KyGePoint3d& high) override;  // host coordinates
 

@@ -1,12 +1,9 @@
 #include "v7/fills/filled_hatch.h"
 
-#include "common/drawing/entity_kinds.h"
-#include "core/design/color_table.h"
 #include "core/session/losses.h"
 #include "platform/host/entities/db_hatch.h"
 #include "v7/element/fields.h"
 #include "v7/element/graphic_element.h"
-#include "v7/file/database.h"
 
 Status MsV7FilledHatch::read(std::uint32_t size, MsByteStream& stream) {
   if (size < 5) return Status::EndOfStream;
@@ -34,14 +31,6 @@ bool MsV7FilledHatch::goesBelowOutline() const {
   const MsV7GrElement& outline = getOutline();
   const auto isPattern = [](const auto& fill) { return !fill->isSolidFill(); };
   return outline.getColor() != m_color || std::ranges::any_of(outline.getFillLinkages(), isPattern);
-}
-
-std::uint8_t colorOfFilledArea(std::uint8_t color) {
-  MsV7Database* file = currentV7Database();
-  if (color != kWipeoutColor || !file) return color;
-  MsRgbTable others = file->getColorTable()->getColors();
-  const MsRgb wanted = std::exchange(others[kWipeoutColor], others[0]);
-  return MsColorTable(others).findColor(wanted);
 }
 
 void setSolidFill(MsV7GrElement& element, std::uint8_t color) {

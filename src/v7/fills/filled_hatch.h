@@ -1,6 +1,7 @@
 // Solid fills.
 #pragma once
 
+#include "core/design/color_table.h"
 #include "v7/fills/hatch_base.h"
 
 class MsV7FilledHatch final : public MsV7HatchBase {
@@ -10,6 +11,7 @@ class MsV7FilledHatch final : public MsV7HatchBase {
   void setFillColor(std::uint8_t color) { m_color = color; }
 
   bool isSolidFill() const override { return true; }
+  bool isMask() const override { return m_color == kBackgroundColor; }
   [[nodiscard]] Status read(std::uint32_t size, MsByteStream& stream) override;
   [[nodiscard]] Status write(MsByteStream& stream) override;
   std::uint32_t getSizeInWords() const override { return 8; }
@@ -23,8 +25,6 @@ class MsV7FilledHatch final : public MsV7HatchBase {
   std::uint8_t m_color;
 };
 
-// In the colour of the background an area would hide what it covers; the nearest other one shows.
-std::uint8_t colorOfFilledArea(std::uint8_t color);
 // Takes all fills from the element and gives it this one.
 void setSolidFill(MsV7GrElement& element, std::uint8_t color);
 // The same, and tells when the element is too long to keep it.

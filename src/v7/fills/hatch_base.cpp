@@ -1,6 +1,7 @@
 #include "v7/fills/hatch_base.h"
 
 #include "common/fills/hatch_setup.h"
+#include "common/images/masks.h"
 #include "core/values/units.h"
 #include "platform/host/entities/db_hatch.h"
 #include "v7/element/graphic_element.h"
@@ -25,7 +26,11 @@ Status MsV7HatchBase::toDwgHatch(KyDbBlockTableRecord& target, KyDbObjectIdArray
 
   (void)hatch->evaluateHatch();  // its loops tell what came out
   if (hatch->numLoops() <= 0 || hasOpenLoop(*hatch)) return hatch->erase();
-  const KyDbObjectId id = hatch->objectId();
+  KyDbObjectId id = hatch->objectId();
+  const bool isHatch = m_owner->getType() == v7::type::kCell;  // as exports write one, black in that colour too
+  if (isMask() && !isHatch) {
+    if (Status status = replaceByMask(*hatch, target, id); failed(status)) return status;
+  }
   ids.insertAt(goesBelowOutline() ? 0 : ids.length(), id);
   file->addObjectIdForElement(m_owner, id);
   return Status::Ok;
@@ -50,7 +55,7 @@ Status MsV7HatchBase::buildHatch(KyDbHatch& hatch, const KyGeVector3d& normal, c
 // geometry.
 Status MsV7HatchBase::addBoundary(KyDbHatch& hatch, const KyDbObjectIdArray& made) const {
   if (Status status = hatch.setAssociative(true); failed(status)) return status;
-  if (associateBoundary(hatch, made)) return Status::Ok;
+  if (!isMask() && associateBoundary(hatch, made)) return Status::Ok;
   if (Status status = hatch.setAssociative(false); failed(status)) return status;
   MsV7HatchLoops loops;
   if (Status status = collectLoops(loops, hatch); failed(status)) return status;

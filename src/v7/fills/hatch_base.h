@@ -15,6 +15,7 @@ class MsV7HatchBase {
   MsV7GrElement* getOwner() const { return m_owner; }
 
   virtual bool isSolidFill() const = 0;
+  virtual bool isMask() const { return false; }  // a fill in the colour of the background
   // What follows the linkage id, that many bytes.
   [[nodiscard]] virtual Status read(std::uint32_t size, MsByteStream& stream) = 0;
   [[nodiscard]] virtual Status write(MsByteStream& stream) = 0;  // the whole linkage; nothing for a pattern

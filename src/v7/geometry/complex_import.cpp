@@ -167,7 +167,9 @@ Status MsV7ComplexGraphBase::appendToDwg(KyDbBlockTableRecord& target, KyDbObjec
   if (isEmpty()) return Status::Ok;
   KyGeVector3d normal;
   if (getChainImportOption() || !findPlane(normal)) return importComponents(target, ids, Part::OfDrawing);
-  const Status status = needsBlock() ? toDwgBlockReference(target, ids) : toDwgPolyline(normal, target, ids);
+  const Status status = !showsOutline() ? Status::Ok
+                        : needsBlock()  ? toDwgBlockReference(target, ids)
+                                        : toDwgPolyline(normal, target, ids);
   return failed(status) ? status : createDwgHatches(target, ids, getFirstPoint());
 }
 

@@ -1,9 +1,7 @@
 #include "v7/geometry/complex_shape.h"
 
-#include "common/drawing/entity_kinds.h"
 #include "core/geometry/entity_geometry.h"
 #include "core/geometry/geometry.h"
-#include "core/session/module_state.h"
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_image.h"
 #include "platform/host/entities/db_polyline.h"
@@ -41,24 +39,12 @@ Status MsV7ComplexShape::fromDwgEntity(const KyDbObject* object, bool& handled) 
                         : hatch ? addHatchLoops(*this, *hatch)
                                 : buildFromPolyline(*this, *polyline);
   if (failed(status)) return status;
-  if (wipeout) replaceFillsBySolid(*this, kWipeoutColor);
+  if (wipeout) replaceFillsBySolid(*this, kBackgroundColor);
   if (hatch) replaceFillsBySolid(*this, getColor());
-  if (wipeout && !wipeout->frame()) setColor(kWipeoutColor);
+  if (wipeout && !wipeout->frame()) setColor(kBackgroundColor);
   computeRange();
   handled = getChildCount() > 0;
   return Status::Ok;
-}
-
-// A mask that is too long for a shape consists of line strings.
-Status MsV7ComplexShape::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
-  bool isStraightMask = isMask() && isImageModuleAvailable();
-  for (std::size_t i = 0; i < getChildCount(); ++i) isStraightMask &= getChild(i)->getType() == v7::type::kLineString;
-  KyGeVector3d normal;
-  std::vector<KyGePoint3d> outline;
-  if (!isStraightMask || !getNormal(normal) || !appendVertices(outline) || outline.empty())
-    return MsV7ComplexGraphBase::appendToDwg(target, ids);
-  outline.erase(std::ranges::unique(outline).begin(), outline.end());  // where they meet
-  return postMask(outline, normal, is3D(), target, ids);
 }
 
 bool MsV7ComplexShape::getNormal(KyGeVector3d& normal) const {

@@ -12,7 +12,6 @@ class MsV7ComplexShape final : public MsV7ComplexGraphBase {
 
   // Of polylines, wipeouts and hatches; a hatch becomes a solid fill whatever its pattern.
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
-  [[nodiscard]] Status appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
   bool getNormal(KyGeVector3d& normal) const override;
 
   // Adds the edges of one closed loop as components with the level and symbology of this element, counter-clockwise.

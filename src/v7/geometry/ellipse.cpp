@@ -24,7 +24,8 @@ template <class Point>
 Status MsV7Ellipse<Point>::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
   std::unique_ptr<KyDbEntity> outline = createDwgEllipse(this->geometry());
   if (!outline) return Status::Ok;
-  if (Status status = this->postDwgEntity(std::move(outline), target, ids); failed(status)) return status;
+  const Status status = this->showsOutline() ? this->postDwgEntity(std::move(outline), target, ids) : Status::Ok;
+  if (failed(status)) return status;
   return this->createDwgHatches(target, ids, inSpace(m_origin));
 }
 

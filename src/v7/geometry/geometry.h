@@ -5,7 +5,7 @@
 //   writing a class     point_list.h, round_element.h, complex_element.h: bases for bodies that are alike
 //                       coordinates.h, rounded_fields.h, orientation.h: what files round, and keep all the same
 //                       widths.h, polyline_parts.h, design_cube.h: between host entities and elements
-//                       bspline_components.h: poles, knots and weights; line_style_converter.h: custom line styles
+//                       bspline_components.h: poles, knots and weights; line_style_converter.h: line styles 0 to 7
 //
 // Beside this room, fills/ holds what fills an area (filled_hatch.h, patterned_hatch.h; hatch_loops.h: the outline that
 // elements hand to them), and multilines/ has mline.h, mline_look.h for their lines, caps and fill, and mline_style.h

@@ -34,8 +34,6 @@ class MsV7Orientation<KyGePoint2d> {
 template <>
 class MsV7Orientation<KyGePoint3d> {
  public:
-  const MsQuaternion& getQuaternion() const { return m_quaternion; }
-  void setQuaternion(const MsQuaternion& quaternion) { m_quaternion = quaternion; }
   void setAxes(const KyGeVector3d& x, const KyGeVector3d& normal) {  // any length, at a right angle
     KyGeMatrix3d axes;
     axes.setAxes({}, x.normal(), normal.crossProduct(x).normal(), normal.normal());

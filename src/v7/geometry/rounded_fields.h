@@ -1,5 +1,5 @@
 // Angles and quaternions as V7 elements store them: whole units in the body, and behind it a linkage that keeps what
-// rounding lost, tied to the body by a check word. The description of a record (see v7/file/fields.h) serves all walks:
+// rounding lost, tied to the body by a check word. The fields of a record (see v7/element/fields.h) serve all walks:
 //
 //   template <class Io> void fields(Io& io) { io.vax(m_radius); io.angle(m_rotation); io.scaled(m_quaternion[0]); }
 #pragma once

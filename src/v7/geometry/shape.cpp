@@ -5,7 +5,6 @@
 #include "common/drawing/entity_kinds.h"
 #include "core/geometry/entity_geometry.h"
 #include "core/geometry/geometry.h"
-#include "core/session/module_state.h"
 #include "platform/host/entities/db_face.h"
 #include "platform/host/entities/db_image.h"
 #include "v7/fills/filled_hatch.h"
@@ -38,9 +37,9 @@ Status MsV7Shape<Point>::fromDwgEntity(const KyDbObject* object, bool& handled) 
   this->setPoints(std::move(points));
   this->computeRange();
 
-  if (area) replaceFillsBySolid(*this, colorOfFilledArea(this->getColor()));
-  if (wipeout) replaceFillsBySolid(*this, kWipeoutColor);
-  if (wipeout && !wipeout->frame()) this->setColor(kWipeoutColor);
+  if (area) replaceFillsBySolid(*this, this->getColor());
+  if (wipeout) replaceFillsBySolid(*this, kBackgroundColor);
+  if (wipeout && !wipeout->frame()) this->setColor(kBackgroundColor);
   return takeWidths(*entity);
 }
 
@@ -74,13 +73,15 @@ Status MsV7Shape<Point>::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdA
     return this->postDwgEntity(std::move(outline), target, ids);
   }
   closeOutline(points);
-  if (this->isMask() && isImageModuleAvailable()) return this->postMask(points, normal, kAxes<Point> == 3, target, ids);
-  std::unique_ptr<KyDbPolyline> outline;
-  if (Status status = createPolyline(points, normal, outline); failed(status)) return status;
-  if (const std::optional<MsWidths> widths = getDwgWidths(*this)) {
-    if (Status status = spreadWidths(points, *widths, *outline); failed(status)) return status;
+  const std::optional<MsWidths> widths = getDwgWidths(*this);
+  if (this->isMask() && this->getFillLinkages().size() == 1 && (!widths || !this->showsOutline()))
+    return this->postMask(points, normal, kAxes<Point> == 3, target, ids);
+  if (this->showsOutline()) {
+    std::unique_ptr<KyDbPolyline> outline;
+    if (Status status = createPolyline(points, normal, outline); failed(status)) return status;
+    if (Status status = widths ? spreadWidths(points, *widths, *outline) : Status::Ok; failed(status)) return status;
+    if (Status status = this->postDwgEntity(std::move(outline), target, ids); failed(status)) return status;
   }
-  if (Status status = this->postDwgEntity(std::move(outline), target, ids); failed(status)) return status;
   return this->createDwgHatches(target, ids, inSpace(this->points().front()));
 }
 

@@ -3,6 +3,7 @@
 #include "common/curves/mline_styles.h"
 #include "core/session/trans_context.h"
 #include "core/values/line_styles.h"
+#include "core/values/standard_linetypes.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_dictionary.h"
 #include "platform/host/database/db_tables.h"
@@ -28,9 +29,9 @@ Status lineStyleOf(KyDbObjectId linetype, const KyDbEntity* entity, std::uint8_t
   constexpr std::uint8_t kDots = 1, kDashes = 3, kDashDot = 4, kDashDotDot = 6;
   std::uint32_t style = 0;
   if (Status status = convertLineStyleDwg2DgnV7(linetype, style, entity); failed(status)) return status;
-  lineStyle = style < 8 ? static_cast<std::uint8_t>(style) : 0;
+  lineStyle = style < kStandardLineStyles ? static_cast<std::uint8_t>(style) : 0;
   KyString name;
-  if (style < 8 || !currentV7Database()->getLineStyleName(style, name)) return Status::Ok;
+  if (style < kStandardLineStyles || !currentV7Database()->getLineStyleName(style, name)) return Status::Ok;
   if (failed(findLinetype(*currentDwgDatabase(), name, linetype))) return Status::Ok;  // the user's name for it: solid
   const KyDbOpened<KyDbLinetypeTableRecord> record(linetype, OpenMode::Read);
   const int dashes = record ? record->numDashes() : 0;

@@ -11,6 +11,7 @@
 #include "common/references/viewport_scale.h"
 #include "common/references/xref_export.h"
 #include "core/geometry/geometry.h"
+#include "core/session/drawing_symbols.h"
 #include "core/session/losses.h"
 #include "core/session/options.h"
 #include "core/session/session.h"
@@ -58,7 +59,7 @@ KyString linetypeOf(const KyDbLayerTableRecord& layer) {  // as its own drawing 
 bool hasOtherLooksHere(const KyDbBlockTableRecord& reference) {
   bool isOther = false;
   const auto compare = [&](const KyDbLayerTableRecord& there, const KyDbLayerTableRecord* here) {
-    if (!here || here->isOff() || here->isFrozen()) return;
+    if (!here || isHidden(*here)) return;
     isOther |= !(here->color() == there.color()) || here->lineWeight() != there.lineWeight() ||
                linetypeOf(*here) != linetypeOf(there);
   };
@@ -70,7 +71,7 @@ void tellPartsThatShow(const KyDbBlockTableRecord& reference, MsBlockTests& test
   std::unordered_set<KyDbObjectId> hidden;
   std::unordered_map<KyDbObjectId, KyString> frozen;  // here only
   const auto sort = [&](const KyDbLayerTableRecord& there, const KyDbLayerTableRecord* here) {
-    if (!here || !(here->isOff() || here->isFrozen())) return;
+    if (!here || !isHidden(*here)) return;
     hidden.insert(there.objectId());
     if (here->isFrozen() && !there.isFrozen()) frozen.try_emplace(there.objectId(), here->name());
   };

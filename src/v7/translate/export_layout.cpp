@@ -215,10 +215,8 @@ Status exportLayoutToV7(KyDbDatabase& drawing, KyDbObjectId layoutId, MsV7Databa
   context.setUnitScaleFromModel(&file.model());
   file.setDrawingScale(context.placement().scale());
   file.getColorTable()->reset();
-  if (known.getColors()) {
-    file.getColorTable()->setColors(*known.getColors());
-    file.getColorTable()->makeRoomFor(findUsedColors(drawing));
-  }
+  if (known.getColors()) file.getColorTable()->setColors(*known.getColors());
+  file.getColorTable()->makeRoomFor(findUsedColors(drawing));
   setRange(*layout, *file.model().getSettings());
   const double linetypeScale = linetypeScaleOfModel(drawing);
   file.setLinetypeScale(linetypeScale);  // of sheets too, which show the dashes of the model

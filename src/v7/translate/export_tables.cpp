@@ -29,17 +29,12 @@ struct Target {
   explicit operator bool() const { return drawing && file; }
 };
 
-const IDgnMappingSetup* exportMapping() {
-  const MsTransSetupBase* setup = currentTransSetup();
-  return setup ? setup->getExportMappingSetup() : nullptr;
-}
-
 }  // namespace
 
 Status exportLinetypesToV7() {
   const Target target;
   if (!target) return Status::Busy;
-  const IDgnMappingSetup* mapping = exportMapping();
+  const IDgnMappingSetup* mapping = currentMappingSetup(TransDirection::Export);
   if (!mapping) return Status::Ok;
   const MsNameMap userMap = exportLineTypeEntries(*mapping);
   const MsNameMap styles = buildExportLineTypeMapping(*target.drawing, userMap);
@@ -177,8 +172,7 @@ Status recordLostSettings(const KyDbDatabase& drawing) {
 Status exportLayersToV7(bool isModelLayout) {
   const Target target;
   if (!target) return Status::Busy;
-  MsNameMap userMap;
-  if (const IDgnMappingSetup* mapping = exportMapping()) userMap = layerEntries(*mapping, TransDirection::Export);
+  const MsNameMap userMap = layerEntries(TransDirection::Export);
   MsNameRegistry levelNames;
   std::vector<MsLevelOfLayer> levels = MsV7Database::findLevelsOfLayers(
       target.drawing, userMap, levelNames, &target.file->conversionData<MsV7KnownDesign>());
@@ -194,7 +188,7 @@ Status exportLayersToV7(bool isModelLayout) {
   layers.nameEmptyLevels();
   layers.showLevels();
   if (isModelLayout) layers.display().recordShownLayers();
-  if (isModelLayout) mergeDrawingSymbolNumbers(getDatabaseFileName(*target.drawing), layers.levelCodes(), {});
+  if (isModelLayout) mergeDrawingSymbolNumbers(getDatabaseFileName(*target.drawing), layers.levelCodes());
   std::uint8_t active = 0;
   if (target.file->getLevelForLayer(target.drawing->clayer(), active))
     target.file->getFileHeader()->setActiveLevel(active);

@@ -44,7 +44,9 @@ void recordReadLosses(MsV7Database& file) {
   recordLoss(MsLoss::SolidElement, {}, losses.solids);
   recordLoss(MsLoss::UnreadElement, {}, losses.unread);
   recordLoss(MsLoss::DatabaseLink, {}, losses.linked);
-  if (losses.isCutOff) recordLoss(MsLoss::CutOffDesign, file.getFileName());
+  const KyString unit = file.getFileHeader()->getMasterUnitName();
+  if (MsV7Unit known; !lookupV7Unit(unit, known)) recordLoss(MsLoss::UnknownUnit, unit);
+  if (losses.isCutOff) recordFileLoss(MsLoss::CutOffDesign, file.getFileName());
 }
 
 }  // namespace

@@ -7,8 +7,9 @@
 #include "common/drawing/symbol_tables.h"
 #include "core/session/scopes.h"
 #include "core/session/session.h"
-#include "core/values/line_style_mapping.h"
 #include "core/values/line_styles.h"
+#include "core/values/standard_linetypes.h"
+#include "core/values/symbol_mapping.h"
 #include "platform/host/database/db_database.h"
 #include "v7/cells/shared_cell.h"
 #include "v7/element/acs.h"
@@ -23,7 +24,7 @@ namespace {
 // The linetype of one line style. Styles that the user maps are only looked up, in the drawing and the host's files.
 Status findOrMakeLinetype(std::uint32_t number, const KyString& style, const KyString& linetypeName, bool mappedByUser,
                           KyDbObjectId& linetype) {
-  if (!mappedByUser && number < 8) return MsV7LineStyleConverter::getLinetypeId(number, linetype);
+  if (!mappedByUser && number < kStandardLineStyles) return MsV7LineStyleConverter::getLinetypeId(number, linetype);
   return convertLineStyleDgn2Dwg(style, linetypeName, linetype, DgnFileKind::V7, nullptr,
                                  mappedByUser ? LinetypeSearch::LookUpOnly : LinetypeSearch::CreateWhenMissing);
 }
@@ -86,7 +87,7 @@ Status v7::importLineStyles() {
   for (std::uint32_t number : numbers) {
     if (isElementLimitReached()) return Status::LimitReached;
     KyString style;
-    if (!file->getLineStyleName(number, style) && number < 8) style = std::to_wstring(number);
+    if (!file->getLineStyleName(number, style) && number < kStandardLineStyles) style = std::to_wstring(number);
     if (style.isEmpty()) style = L"0";
     const auto mapped = linetypeNames.find(style);
     const KyString& name = mapped == linetypeNames.end() ? style : mapped->second;
@@ -110,9 +111,8 @@ Status v7::createLayersForLevels() {
   if (!table) return table.status();
 
   const MsV7DgnFileHeader* header = file->getFileHeader();
-  const IDgnMappingSetup* setup = currentMappingSetup(TransDirection::Import);
-  const MsNameMap layerNames = file->findLayersOfLevels(
-      setup ? layerEntries(*setup, TransDirection::Import) : MsNameMap(), file->namesOf(MsV7NameKind::HostLayer));
+  const MsNameMap layerNames =
+      file->findLayersOfLevels(layerEntries(TransDirection::Import), file->namesOf(MsV7NameKind::HostLayer));
   const KyDbObjectId oldCurrent = drawing->clayer();
   std::optional<bool> turnOldCurrentOff;  // the first of its levels decides
   std::unordered_map<std::uint32_t, KyString> nameOfLevel;

@@ -111,7 +111,6 @@ Status MsCell::toDwgPoint(MsGrElement& element, const KyGeVector3d& normal, KyDb
 }
 
 Status MsCell::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
-  if (isSkipped()) return Status::Ok;
   MsDatabase* file = currentV8Database();
   if (!file) return Status::InvalidInput;
   if (isOleCell()) {
@@ -162,8 +161,7 @@ Status MsCell::findOrMakeBlock(MsDatabase& file, bool hasHatch, KyGeMatrix3d& tu
 
   // A tag beside the cell can hang on a component, and shows there: with this cell alone.
   if (!file.conversionData<TaggedElements>().hasAmongComponentsOf(*this, file)) {
-    const double rounding = isInSteps(m_origin) ? std::abs(convertLengthDgn2Dwg(1.0)) : 0.0;
-    blockId = file.conversionData<MsBlocksOfCells>().findOrAdd(m_name, *block, m_matrix, rounding, turn);
+    blockId = file.conversionData<MsBlocksOfCells>().findOrAdd(m_name, *block, m_matrix, isInSteps(m_origin), turn);
     file.setCellMovement(getElementId(), turn.inverse() * toOrigin);
   }
   if (blockId == block->objectId()) return nameBlock(*block, m_name, m_description, file);

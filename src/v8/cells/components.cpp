@@ -8,6 +8,7 @@
 #include "common/drawing/symbol_tables.h"
 #include "common/fills/hatch_setup.h"
 #include "core/session/losses.h"
+#include "core/session/posting.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_tables.h"
@@ -16,7 +17,6 @@
 #include "v8/cells/shared_cell_def.h"
 #include "v8/dimension/dimension.h"
 #include "v8/file/database.h"
-#include "v8/translate/dispatch.h"
 
 namespace {
 
@@ -62,7 +62,7 @@ Status MsComponentImport::convert(MsElement& component, bool isByBlock) {
   if (MsSharedCellDef* definition = MsSharedCellDef::cast(&component)) return convertDefinition(*definition, isByBlock);
   KyDbObjectIdArray made;
   const MsPostTarget place{&m_block, &m_file, &m_matrix};
-  const Status status = convertWholeElement(component, place, made);
+  const Status status = convertElement(component, place, made);
   return failed(status) ? status : take(component, made);
 }
 

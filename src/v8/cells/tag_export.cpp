@@ -1,11 +1,9 @@
 // Attributes, their definitions and the object data of maps become tags.
 #include "common/blocks/attributes.h"
 #include "common/blocks/cell_contents.h"
-#include "core/session/trans_context.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_attribute.h"
-#include "platform/host/database/db_database.h"
 #include "text/format_codes.h"
 #include "text/text_conversion.h"
 #include "text/text_placement.h"
@@ -15,18 +13,6 @@
 #include "v8/file/database.h"
 #include "v8/file/dictionary.h"
 #include "v8/text/style_conversion.h"
-
-namespace {
-
-bool isHidden(const KyDbTaggedText& attribute) {
-  constexpr int kNoneShows = 0, kAllShow = 2;
-  const KyDbDatabase* drawing = currentDwgDatabase();
-  if (drawing && drawing->attmode() == kNoneShows) return true;
-  if (drawing && drawing->attmode() == kAllShow) return false;
-  return attribute.isInvisible() || attribute.visibility() == Visibility::Invisible;
-}
-
-}  // namespace
 
 Status MsTag::fromDwgText(const KyDbText& text, const KyString& value) {
   MsDwgStyleRecord style;
@@ -113,7 +99,7 @@ Status MsTag::exportBlockAttributes(const KyDbTaggedText& attribute, KyDbObjectI
   const auto [set, number] = findTagOfAttribute(attribute, block, index, *file);
   for (auto& tag : lines) {
     tag->setDefinitionId(set->getElementId(), number);
-    tag->setInvisible(isHidden(attribute));
+    tag->setInvisible(!showsAttribute(attribute));
     tags.push_back(std::move(tag));
   }
   return Status::Ok;

@@ -100,7 +100,7 @@ Status MsDimStyleExport::readLines() {
 
 void MsDimStyleExport::readScale() {
   if (std::abs(m_host.dimscale()) >= kTiny) {
-    m_style.extras->useScale = m_notes.scaleFromHost = true;
+    m_style.extras->useScale = true;
     m_style.extras->scale = m_host.dimscale();
   } else if (m_hasModelScale) {  // which would count for a style without one
     m_style.extras->useScale = true;

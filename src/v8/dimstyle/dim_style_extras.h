@@ -31,9 +31,8 @@ struct DimNoteSettings {
   bool flag405 = false;                 // a curved leader
   std::uint8_t noteTerminatorMode = 0;  // 737
   bool elementFlag = false;             // the dimension's own; styles leave it alone
-  bool scaleFromHost = false;
-  std::uint8_t textAboveCode = 0;  // 835 less one
-  std::uint8_t value837 = 0;       // holds the frame of the text
+  std::uint8_t textAboveCode = 0;       // 835 less one
+  std::uint8_t value837 = 0;            // holds the frame of the text
   bool flag412 = false;
   double value413 = 0.0;
 

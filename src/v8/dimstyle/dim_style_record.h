@@ -202,9 +202,9 @@ struct DimStyleRecord {
   double toleranceTextScale = 1.0;
   std::uint8_t toleranceAccuracy = kFourPlaces;
   std::uint8_t secondaryToleranceAccuracy = kFourPlaces;
-  double toleranceInlineMargin = 0.5;  // relative; the margin in the line
+  double toleranceInlineMargin = 0.5;  // relative
   double tolerance907 = 0.5;
-  double toleranceLift = 0.5;  // relative; the margin above the line
+  double toleranceLift = 0.5;  // relative; above the line
   bool toleranceFlag912 = false;
 
   // ---- Around the value. 0: no character.

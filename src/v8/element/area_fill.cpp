@@ -1,6 +1,8 @@
 #include "v8/element/area_fill.h"
 
+#include "core/design/color_table.h"
 #include "core/session/losses.h"
+#include "core/session/module_state.h"
 #include "platform/dgn/element/area_fill.h"
 #include "v8/element/area_fill_io.h"
 #include "v8/element/graphic_element.h"
@@ -101,6 +103,8 @@ void MsGradient::setFromHostName(const KyString& name) {
     setInverted(name != plain);
   }
 }
+
+bool MsAreaFill::isMask() const { return isSolid && fillColor == kBackgroundColor && isImageModuleAvailable(); }
 
 void readAreaFill(const ElementHandle& handle, MsGrElement& element) {
   const auto* query = handlerAs<IAreaFillPropertiesQuery>(handle);

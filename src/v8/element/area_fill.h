@@ -88,6 +88,7 @@ struct MsAreaFill {
   bool hasPatternFlag(std::uint32_t mask) const { return patternFlags & mask; }
   bool hasGradientFlag2() const { return gradient.flags & MsGradient::kOutlined; }
   bool goesBelowOutline() const { return isSolid || (hasGradient && hasGradientFlag2()); }
+  bool isMask() const;  // in the colour of the background, to hide what lies below it
 };
 
 struct MsFillPlace {           // in the drawing

@@ -134,9 +134,8 @@ class MsElement : public MsPostedElement, public Pooled {
   // ---- No conversion calls these.
   std::unique_ptr<MsElement> removeChildAt(std::size_t index);  // null past the last
   bool removeChildById(std::uint64_t elementId);                // deletes the first that has it
-  void reserveChildren(std::size_t count) { m_children.reserve(count); }
-  std::size_t getExpectedComponentCount() const;  // 0 for what was read from an element
-  std::size_t decrementExpectedComponentCount();  // answers what is left
+  std::size_t getExpectedComponentCount() const;                // 0 for what was read from an element
+  std::size_t decrementExpectedComponentCount();                // answers what is left
   virtual bool isComplete() const { return getComponentCount() == getExpectedComponentCount(); }
   // The header alone, as it stands in a file: there the id is the translator's. Of a graphic element also whether it
   // is 3D.

@@ -2,6 +2,7 @@
 
 #include "common/drawing/host_xdata.h"
 #include "common/fills/hatch_setup.h"
+#include "common/images/masks.h"
 #include "core/geometry/geometry.h"
 #include "core/values/colors.h"
 #include "core/values/tolerance.h"
@@ -246,18 +247,24 @@ Status MsElement::createFillHatches(KyDbBlockTableRecord& target, KyDbObjectIdAr
                                     const MsFillPlace& place) const {
   MsDatabase* file = currentV8Database();
   if (!file) return Status::MissingObject;
+  const bool isHatch = m_type == dgntype::kCell;  // as exports write one, black in the background's colour too
   for (const MsFillPass pass : {MsFillPass::Solid, MsFillPass::Pattern}) {
     if (pass == MsFillPass::Solid ? !fill.isSolid && !fill.hasGradient : !fill.hasPattern) continue;
+    const bool isMask = pass == MsFillPass::Solid && fill.isMask() && !isHatch;
+    MsFillPlace own = place;
+    if (isMask) own.boundary = {};
     KyDbOpened<KyDbHatch> hatch = appendCountedEntityWithId(&target, std::make_unique<KyDbHatch>());
     if (!hatch) return hatch.status();
-    if (Status status = setUpHatch(*hatch, fill, *this, place, pass); failed(status)) {
+    if (Status status = setUpHatch(*hatch, fill, *this, own, pass); failed(status)) {
       (void)hatch->erase();  // half of one would only be in the way
       if (status == Status::NothingMade) continue;
       return status;
     }
-    ids.append(hatch->objectId());
-    file->setDwgIdForElement(m_elementId, hatch->objectId());
-    if (m_type != dgntype::kCell) continue;
+    KyDbObjectId id = hatch->objectId();
+    if (Status status = isMask ? replaceByMask(*hatch, target, id) : Status::Ok; failed(status)) return status;
+    ids.append(id);
+    file->setDwgIdForElement(m_elementId, id);
+    if (!isHatch) continue;
     if (Status status = applyXDataOrWait(*hatch); failed(status)) return status;  // a filled cell has no outline for it
   }
   return Status::Ok;
@@ -268,7 +275,8 @@ bool MsElement::putHatchesFirst(KyDbObjectIdArray& ids) {
   for (KyDbObjectId id : ids) {
     KyDbOpened<KyDbObject> object(id, OpenMode::Read);
     if (!object) return false;
-    (object->isA() == KyDbHatch::desc() ? hatches : others).append(id);
+    const bool isFill = object->isA() == KyDbHatch::desc() || KyDbWipeout::cast(object.get());
+    (isFill ? hatches : others).append(id);
   }
   if (others.isEmpty()) return false;
   hatches.append(others);

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "core/design/color_table.h"
 #include "platform/dgn/element/cells.h"
 #include "platform/dgn/element/curves.h"
 #include "v8/element/area_fill_io.h"
@@ -220,6 +221,11 @@ void MsGrElement::takeLooks(const MsGrElement& from) {
 }
 
 MsAreaFill* MsGrElement::getAreaFill() const { return m_extras ? m_extras->fill.get() : nullptr; }
+
+bool MsGrElement::showsOutline() const {
+  const MsAreaFill* fill = getAreaFill();
+  return m_color != kBackgroundColor || !fill || !fill->isMask();
+}
 
 MsAreaFill& MsGrElement::getOrCreateAreaFill() {
   if (!getAreaFill()) extras().fill = std::make_unique<MsAreaFill>();

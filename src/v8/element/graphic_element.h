@@ -29,7 +29,6 @@ class MsGrElement : public MsElement {
   std::uint32_t getGraphicGroup() const { return m_graphicGroup; }
   void setGraphicGroup(std::uint32_t group) { m_graphicGroup = group; }
   std::int32_t getPriority() const { return m_priority; }
-  void setPriority(std::int32_t priority) { m_priority = priority; }
   std::uint8_t getElementClass() const { return m_properties & kClass; }
   void setElementClass(std::uint8_t value) { m_properties = (m_properties & ~kClass) | (value & kClass); }
   bool isInvisible() const { return m_properties & kInvisible; }
@@ -41,8 +40,6 @@ class MsGrElement : public MsElement {
   void setPropertyFlag12(bool set) { setProperty(kFlag12, set); }
   bool isHole() const { return m_properties & kHole; }  // of a point string: its points are not joined
   void setHole(bool hole) { setProperty(kHole, hole); }
-  bool isSkipped() const { return m_skipped; }  // by the import; for callers, no conversion sets it
-  void setSkipped(bool skipped) { m_skipped = skipped; }
 
   std::int32_t getLineStyle() const { return m_lineStyle; }
   void setLineStyle(std::int32_t style) { m_lineStyle = style; }
@@ -79,6 +76,7 @@ class MsGrElement : public MsElement {
 
   MsAreaFill* getAreaFill() const;  // null when the element has none
   MsAreaFill& getOrCreateAreaFill();
+  bool showsOutline() const;  // not that of a mask in the same colour
   void removeAreaFill();
   [[nodiscard]] Status readAssocRegionSeeds(const ElementHandle& handle);  // InvalidInput: it is no region
   std::span<const KyGePoint3d> getSeedPoints() const;
@@ -122,7 +120,6 @@ class MsGrElement : public MsElement {
   std::uint32_t m_color = 0;
   std::uint16_t m_properties = 0;
   std::uint16_t m_overrides = 0;
-  bool m_skipped = false;
   std::uint8_t m_sharedModifiers = 0;  // which of those that hold no value, from 1
   MsElementRange m_range;
 };

@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr std::uint32_t kLastStandardStyle = 7;
-
 const MsLevel* findLevelOfLayer(KyDbObjectId layer, const MsDatabase& file) {
   std::uint64_t id = 0;
   const MsElement* entry = file.findElementIdForDwgId(layer, id) ? file.findElement(id) : nullptr;
@@ -69,7 +67,7 @@ Status applyModifiers(const MsGrElement& element, KyDbEntity& entity, MsDatabase
   double startWidth = 0.0, endWidth = 0.0;
   element.getStartWidth(startWidth);
   element.getEndWidth(endWidth);
-  if (static_cast<std::uint32_t>(style) <= kLastStandardStyle) {
+  if (static_cast<std::uint32_t>(style) < kStandardLineStyles) {
     if (style != 0 && std::max(startWidth, endWidth) > kTiny) recordLoss(MsLoss::DashWidth);
     const bool isScaled = record->has(MsLineStyleModifiers::kScale) && std::abs(std::abs(record->scale) - 1) > kTiny;
     if (style == 0 || !isScaled) return Status::Ok;
@@ -113,7 +111,7 @@ Status MsGrElement::fromDwgEntity(const KyDbObject* object, bool& handled) {
   setLevelId(level ? level->getLevelId() : v8::kDefaultLevel);
   std::uint32_t style = 0;
   m_lineStyle = file->findLineStyleForDwgLinetype(entity->linetype(), style) ? static_cast<std::int32_t>(style) : 0;
-  if (style > kLastStandardStyle && m_lineStyle != v8::kStyleByCell) {
+  if (style >= kStandardLineStyles && m_lineStyle != v8::kStyleByCell) {
     if (const KyDbXData kept = keptModifiers(*entity); !kept.empty()) restoreModifiers(kept, modifiers());
   }
   if (std::abs(entity->linetypeScale() - 1.0) > kTiny) {

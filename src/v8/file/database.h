@@ -286,8 +286,6 @@ class MsDatabase final : public MsDatabaseBase {
   // ---- No conversion calls these.
   // The rank counts from 1, among the owner's in the order of their ids.
   bool findTableEntryRank(std::uint64_t id, std::uint64_t& ownerId, std::uint32_t& count, std::uint32_t& rank) const;
-  const MsColorTableBase* getReferenceColorTable(std::uint64_t referenceId);
-  std::uint32_t nextSequence();  // 1, 2 ...
 
  private:
   [[nodiscard]] Status load(MsModel::Origin origin);

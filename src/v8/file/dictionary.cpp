@@ -225,10 +225,6 @@ void MsDgnDictionary::loadReferenceLevels(DgnAttachment& attachment) {
   if (levels) levels->addLevels(cache);
 }
 
-MsLevels* MsDgnDictionary::getReferenceLevelTableAt(std::uint32_t index) const {
-  return tableOf(itemAt(m_referenceLevelHeaders, index));
-}
-
 MsLevels* MsDgnDictionary::findReferenceLevelTable(std::uint64_t attachmentId) const {
   return tableOf(findValue(m_referenceLevelHeaderOfId, attachmentId).value_or(nullptr));
 }

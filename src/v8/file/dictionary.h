@@ -99,13 +99,6 @@ class MsDgnDictionary {
   void saveReferenceLevels();
   [[nodiscard]] Status saveFileHeader();
 
-  // ---- No conversion calls these.
-  std::uint32_t getViewGroupCount() const { return static_cast<std::uint32_t>(m_viewGroups.size()); }
-  std::uint32_t getReferenceLevelTableCount() const {
-    return static_cast<std::uint32_t>(m_referenceLevelHeaders.size());
-  }
-  MsLevels* getReferenceLevelTableAt(std::uint32_t index) const;
-
  private:
   template <class T>
   T* own(std::unique_ptr<T> element);

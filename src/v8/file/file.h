@@ -9,6 +9,8 @@
 //                       file_header.h     the file-wide settings
 //                       tag_set.h         definitions of tag sets
 //                       colors.h          the colour table, and colours beyond it
+//   a new design        known_design.h    what the one that it replaces hands on to it
+//                       seed_use.h        what the contents of its seed go on needing
 //   beside the design   doc_properties.h  title, author, thumbnail
 //                       link_tree.h       hyperlinks and fields that an export collects for a model
 //   inside MsDatabase   trans_state.h, id_maps.h

@@ -2,8 +2,9 @@
 #include "common/drawing/import_frame.h"
 #include "core/session/drawing_symbols.h"
 #include "core/session/losses.h"
-#include "core/values/line_style_mapping.h"
 #include "core/values/name_rules.h"
+#include "core/values/standard_linetypes.h"
+#include "core/values/symbol_mapping.h"
 #include "v8/file/dictionary.h"
 #include "v8/file/model.h"
 #include "v8/file/trans_state.h"
@@ -11,8 +12,6 @@
 #include "v8/views/view_group.h"
 
 namespace {
-
-constexpr int kStandardLineStyles = 8;
 
 MsNameRules trimmed(std::uint32_t maxLength, const wchar_t* forbidden = L"") {
   return {.maxLength = maxLength, .charMap = makeCharMap(forbidden), .trim = true};
@@ -138,7 +137,7 @@ MsDatabase::NameMap MsDatabase::buildImportLevelMapping(const NameMap& userMap, 
     const auto& level = static_cast<const MsLevel&>(*getLevel(i));
     levels.push_back(level.getLevelName());
     const bool isOffInViews = views && views->isLevelOffInAllViews(0, level.getLevelId()) == true;
-    if (!level.isDisplayed() || level.isFrozen() || isOffInViews) hidden.insert(levels.back());
+    if (!level.isShown() || isOffInViews) hidden.insert(levels.back());
   }
   return buildImportLayerMapping(levels, userMap, layerNames, hidden);
 }
@@ -147,7 +146,7 @@ MsDatabase::NameMap MsDatabase::buildImportLineStyleMapping(const NameMap& userM
                                                             MsNameRegistry& linetypeNames) const {
   std::vector<KyString> styles;
   for (const MsLineStyleNumber& style : getLineStyleNumbers()) styles.push_back(style.name);
-  for (int number = 0; number < kStandardLineStyles; ++number) styles.emplace_back(std::to_wstring(number));
+  for (std::uint32_t number = 0; number < kStandardLineStyles; ++number) styles.emplace_back(std::to_wstring(number));
   return ::buildImportLineStyleMapping(m_path, styles, userMap, linetypeNames);
 }
 

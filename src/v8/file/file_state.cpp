@@ -217,17 +217,12 @@ bool MsDatabase::isXrefResolveRequested() const { return m_state->isXrefResolveR
 const MsFileRecord* MsDatabase::getReferenceLevelRecord(std::uint64_t referenceId) {
   return getAttachedFileLevels(referenceId, *this);
 }
-const MsColorTableBase* MsDatabase::getReferenceColorTable(std::uint64_t referenceId) {
-  const MsFileRecord* record = getReferenceLevelRecord(referenceId);
-  return record ? record->colorTable.get() : nullptr;
-}
 const MsSymbolNumbers* MsDatabase::getXrefLevelMaps(KyDbObjectId blockReference) {
   return findSymbolNumbersForXref(blockReference);
 }
 
 // ---- Counters.
 
-std::uint32_t MsDatabase::nextSequence() { return ++m_state->sequence; }
 void MsDatabase::countSplineFrame(bool isDisplayed) { m_state->hasSplineFrame |= isDisplayed; }
 bool MsDatabase::noSplineFrame() const { return !m_state->hasSplineFrame; }
 std::uint32_t MsDatabase::getNameSuffixCounter(const KyString& name) const {

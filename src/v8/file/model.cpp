@@ -91,11 +91,6 @@ bool MsModel::isSheet() { return getSettings() && m_settings.isSheet(); }
 
 // ---- The walk.
 
-Status MsModel::setCallback(MsElementCallback callback) {
-  m_walk.callback = std::move(callback);
-  return loadSettings();
-}
-
 Status MsModel::setElementCallback(MsElementCallback callback) {
   struct Restore {
     MsElementCallback& place;

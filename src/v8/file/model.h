@@ -84,9 +84,6 @@ class MsModel final : public MsModelBase {
   enum class Wrappers : std::uint8_t { Keep, Release };
   std::uint32_t saveToDgnModel(Wrappers afterwards);
 
-  // ---- No conversion calls these.
-  [[nodiscard]] Status setCallback(MsElementCallback callback);  // kept until reset(), for later walks
-
  private:
   using Elements = std::vector<std::unique_ptr<MsElement>>;
 

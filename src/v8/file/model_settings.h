@@ -65,7 +65,6 @@ class MsModelSettings final : public MsModelSettingsBase {
 
   KyGePoint3d getGlobalOrigin() const override { return m_globalOrigin; }
   void setGlobalOrigin(const KyGePoint3d& origin) override { m_globalOrigin = origin; }
-  KyGePoint3d getStoredPoint() const override { return {}; }
   void getRange(KyGePoint3d& low, KyGePoint3d& high) const override { low = m_rangeLow, high = m_rangeHigh; }
   void setRange(const KyGePoint3d& low, const KyGePoint3d& high) override;  // cut to whole UORs
 

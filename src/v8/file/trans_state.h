@@ -77,7 +77,6 @@ struct MsTransRecords {
   std::array<std::array<MsNameRegistry, kNameKinds>, 2> names;  // by side
   std::array<std::uint32_t, kNameKinds> anonymousCounts{};
   ByName<std::uint32_t> suffixCounters;  // exactly
-  std::uint32_t sequence = 0;
   bool hasSplineFrame = false;
   bool isXrefResolveRequested = false;
   MsConversionData conversionData;

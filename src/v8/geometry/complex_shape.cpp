@@ -36,6 +36,7 @@ Status MsComplexShape::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArr
   if (isEmpty()) return Status::Ok;
   const std::optional<Plane> plane = findPlane();
   if (!plane || getChainImportOption()) return convertSeparately(target, ids);
+  if (!showsOutline()) return createElementFillHatches(*this, target, ids);
   if (needsBlock()) return toDwgBlockReference(target, ids);
   std::unique_ptr<KyDbPolyline> polyline;
   if (Status status = buildPolylineEntity(*plane, polyline); failed(status) || !polyline) return status;

@@ -14,10 +14,11 @@ Status MsEllipse::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& i
   const MsAreaFill* fill = KyDbRoundCurve::cast(outline.get()) ? getAreaFill() : nullptr;
   const std::optional<double> thickness = getDwgThickness();
   if (KyDbCircle* circle = KyDbCircle::cast(outline.get()); circle && thickness) circle->setThickness(*thickness);
-  if (Status status = postDwgEntity(std::move(outline), target, ids); failed(status) || !fill) return status;
-
   MsFillPlace place;
-  place.boundary.append(ids[ids.length() - 1]);
+  if (!fill || showsOutline()) {
+    if (Status status = postDwgEntity(std::move(outline), target, ids); failed(status) || !fill) return status;
+    place.boundary.append(ids[ids.length() - 1]);
+  }
   place.origin = toDwg(m_geometry.center);
   if (is3d()) place.normal = fillNormal(*fill, m_geometry.normal());
   place.elevation = place.normal.dotProduct(place.origin.toVector());

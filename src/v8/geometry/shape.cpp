@@ -10,7 +10,6 @@
 #include "common/images/masks.h"
 #include "core/geometry/entity_geometry.h"
 #include "core/geometry/geometry.h"
-#include "core/session/module_state.h"
 #include "core/values/tolerance.h"
 #include "platform/dgn/element/curves.h"
 #include "platform/host/entities/db_face.h"
@@ -20,15 +19,6 @@
 #include "v8/file/database.h"
 
 namespace {
-
-// A shape filled in the colour of the background wipes out what lies below it. One that is to be seen in that colour
-// has it as a true colour.
-std::uint32_t colorOfFilledArea(std::uint32_t color) {
-  MsDatabase* file = currentV8Database();
-  if (color != kWipeoutColor || !file) return color;
-  file->getColorBookCache()->toElementColorRgb(file->getColorTable()->getColor(color), color);
-  return color;
-}
 
 Status getFaceOutline(const KyDbFace& face, std::vector<KyGePoint3d>& outline) {
   outline.resize(4);
@@ -57,11 +47,6 @@ bool MsShape::isDegenerate() const {
 
 Status MsShape::fromElement(const ElementHandle& handle) { return readVertices(handle); }
 
-bool MsShape::isWipeout() const {
-  const MsAreaFill* fill = getAreaFill();
-  return fill && fill->isSolid && fill->fillColor == kWipeoutColor && isImageModuleAvailable();
-}
-
 Status MsShape::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
   if (points().empty()) return Status::Ok;
   std::vector<KyGePoint3d> corners = getDwgPoints();
@@ -73,18 +58,20 @@ Status MsShape::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids
   place.origin = corners[0];
   place.normal = is3d() && fill ? fillNormal(*fill, normal) : normal;
   place.elevation = place.normal.dotProduct(place.origin.toVector());
-  if (isWipeout()) {
+  if (fill && fill->isMask() && !fill->hasPattern && (!getDwgWidths(LoneWidth::Even) || !showsOutline())) {
     std::unique_ptr<KyDbWipeout> wipeout;
     if (Status status = makeWipeout(corners, place.normal, is3d(), wipeout); failed(status)) return status;
-    wipeout->setFrame(getColor() != kWipeoutColor);  // nobody would see it
+    wipeout->setFrame(showsOutline());
     return postDwgEntity(std::move(wipeout), target, ids);
   }
   if (!isPlanar) {
     return postDwgEntity(std::make_unique<KyDb3dPolyline>(Polyline3dType::Simple, corners, true), target, ids);
   }
   if (place.normal.isParallelTo(normal)) normal = place.normal;  // a pattern in another plane must not flatten it
-  if (Status status = postPolyline(std::move(corners), normal, target, ids); failed(status) || !fill) return status;
-  place.boundary.append(ids[ids.length() - 1]);
+  if (showsOutline()) {
+    if (Status status = postPolyline(std::move(corners), normal, target, ids); failed(status) || !fill) return status;
+    place.boundary.append(ids[ids.length() - 1]);
+  }
   return postFillHatches(target, ids, place);
 }
 
@@ -120,10 +107,10 @@ Status MsShape::fromDwgEntity(const KyDbObject* object, bool& handled) {
   if (area || wipeout) {
     MsAreaFill& fill = getOrCreateAreaFill();
     fill.isSolid = true;
-    fill.fillColor = area ? colorOfFilledArea(getColor()) : kWipeoutColor;
+    fill.fillColor = area ? getColor() : kBackgroundColor;
   }
   if (area && (is3d() || isTrace)) setDgnThickness(upwardThickness(area->thickness(), area->normal()));
-  if (wipeout && !wipeout->frame()) setColor(kWipeoutColor);
+  if (wipeout && !wipeout->frame()) setColor(kBackgroundColor);
   getRange();
   return Status::Ok;
 }

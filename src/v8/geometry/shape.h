@@ -23,7 +23,6 @@ class MsShape : public MsPointList {
   [[nodiscard]] Status appendPolylineVertices(MsOutlineBuilder& outline, const MsWidths& widths) const override;
 
  private:
-  bool isWipeout() const;
   [[nodiscard]] Status postPolyline(std::vector<KyGePoint3d> points, const KyGeVector3d& normal,
                                     KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
 };

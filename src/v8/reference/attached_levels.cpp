@@ -3,6 +3,7 @@
 #include "core/session/losses.h"
 #include "core/session/name_maps.h"
 #include "core/values/colors.h"
+#include "core/values/standard_linetypes.h"
 #include "platform/host/database/db_tables.h"
 #include "v8/file/database.h"
 #include "v8/file/dictionary.h"
@@ -88,8 +89,7 @@ Status MsAttachedLevels::applyTo(KyDbLayerTableRecord& layer, const KyString& na
 
 // The number of a named style means something in this file only when the attachment has chosen it.
 bool MsAttachedLevels::overridesLineStyle(const MsLevel& level) const {
-  constexpr std::uint32_t kLastStandardStyle = 7;
-  if (level.getLineStyle() > kLastStandardStyle) return level.isLineStyleOverridden();
+  if (level.getLineStyle() >= kStandardLineStyles) return level.isLineStyleOverridden();
   const auto own = m_record->levelLineStyles.find(level.getLevelCode());
   return own == m_record->levelLineStyles.end() || own->second != level.getLineStyle();
 }

@@ -30,7 +30,6 @@ struct MsReferenceFlags {
   bool clipFrameShown = false;
   bool showRasterReferences = true;
   bool doNotDisplayAsNested = false;
-  bool viewportMark = false;
 };
 
 class MsReferenceAttachment final : public MsElement {
@@ -45,12 +44,10 @@ class MsReferenceAttachment final : public MsElement {
   static const MsReferenceAttachment* cast(const MsElement* element) { return cast(const_cast<MsElement*>(element)); }
 
   // ---- Names. Without both file names it shows a model of its own file; without a model name the default one.
-  const KyString& getFullFileSpec() const { return m_fullFileSpec; }
   void setFullFileSpec(const KyString& path) { m_fullFileSpec = path; }
   enum class Prefix : bool { Kept, Stripped };  // what stands before a colon
   KyString getAttachName(Prefix prefix = Prefix::Kept) const;
   void setAttachName(const KyString& name) { m_attachName = name; }
-  const KyString& getModelName() const { return m_modelName; }
   void setModelName(const KyString& name) { m_modelName = name; }
   const KyString& getLogicalName() const { return m_logicalName; }
   void setLogicalName(const KyString& name) { m_logicalName = name; }
@@ -63,14 +60,10 @@ class MsReferenceAttachment final : public MsElement {
   void setRotation(const KyGeMatrix3d& matrix) { m_rotation = rotMatrix::FromMatrix(matrix); }
   void setScale(double scale) { m_scale = scale; }
   void setNestDepth(std::uint16_t depth) { m_nestDepth = depth; }
-  // Of a viewport. Kept for callers, no conversion reads them.
-  void setEyePoint(const KyGePoint3d& point) { m_eyePoint = point; }
-  void setViewDistance(double distance) { m_viewDistance = distance; }
 
   // ---- Clip. The points are UORs of the master, counted from the master origin along the axes of the clip rotation.
   const Points& getClipPoints() const { return m_clipPoints; }
   void addClipPoint(const KyGePoint2d& point) { m_clipPoints.push_back(point); }
-  void addClipMask(Points points) { m_clipMasks.push_back(std::move(points)); }
   // Nothing shows above the front and below the back, counted like the points along the z axis; kNoClipDistance for one
   // that there isn't. Both are 0 without either.
   void setClipDepths(double front, double back) { m_frontClipDepth = front, m_backClipDepth = back; }
@@ -82,9 +75,6 @@ class MsReferenceAttachment final : public MsElement {
   // ---- Look.
   MsReferenceFlags getFlags() const { return m_flags; }
   void setFlags(const MsReferenceFlags& flags) { m_flags = flags; }
-  bool isViewport() const { return m_isViewport; }
-  void setViewportFlag(bool isViewport) { m_isViewport = isViewport; }
-  void setViewportMark(bool mark) { m_flags.viewportMark = mark; }
   void setSymbology(std::uint32_t lineStyle, std::uint32_t levelId, std::uint32_t weight, std::uint32_t color) {
     m_lineStyle = lineStyle, m_weight = weight, m_color = color;
     setLevelId(levelId);
@@ -162,8 +152,6 @@ class MsReferenceAttachment final : public MsElement {
   KyGePoint3d m_masterOrigin;
   rotMatrix m_rotation;
   double m_scale = 1.0;
-  KyGePoint3d m_eyePoint;
-  double m_viewDistance = 0.0;
   std::uint16_t m_nestDepth = 99;
   std::optional<std::uint64_t> m_elementsBelow;
   std::int32_t m_ordinal = 0;
@@ -178,7 +166,6 @@ class MsReferenceAttachment final : public MsElement {
   MsReferenceFlags m_flags;
   bool m_snapLock = true;
   bool m_locateLock = true;
-  bool m_isViewport = false;
   std::uint32_t m_lineStyle = v8::kStyleByLevel;
   std::uint32_t m_weight = ~0u;
   std::uint32_t m_color = ~0u;

@@ -105,8 +105,7 @@ class MsLevelHeader final : public MsTableHeader {
   [[nodiscard]] Status setContext(MsDatabase& file) override { return m_levels.bind(&file, this), Status::Ok; }
 
   MsLevels& getLevels() { return m_levels; }
-  std::uint64_t getAttachmentId() const { return m_attachmentId; }  // a translator id; 0: the file's own levels
-  void setAttachmentId(std::uint64_t id) { m_attachmentId = id; }
+  void setAttachmentId(std::uint64_t id) { m_attachmentId = id; }  // a translator id; 0: the file's own levels
 
   [[nodiscard]] Status readFromFile(DgnFile& file);
   // Of an attachment only the levels that the attached file has; the attachment must have been written.

@@ -3,6 +3,7 @@
 #include "core/session/trans_context.h"
 #include "core/values/line_style_bridge.h"
 #include "core/values/line_styles.h"
+#include "core/values/standard_linetypes.h"
 #include "platform/dgn/file/model.h"
 #include "platform/host/database/db_database.h"
 #include "v8/element/element_types.h"
@@ -10,8 +11,6 @@
 #include "v8/tables/line_style.h"
 
 namespace {
-
-constexpr std::uint32_t kLastStandardStyle = 7;
 
 bool isEndless(const ElementHandle& element) {
   for (const DgnLinkage& linkage : element.BeginElementLinkages()) {
@@ -44,7 +43,7 @@ KyDbObjectId standardLinetype(std::uint32_t number, MsDatabase& file, KyDbDataba
   if (number == 0 || isUsersChoice) {
     return succeeded(findOrLoadLinetype(drawing, name, DgnFileKind::V8, linetype)) ? linetype : KyDbObjectId();
   }
-  if (name.isEmpty()) name = L"DGN" + key;
+  if (name.isEmpty()) name = linetypeOfStandardStyle(number);
   MsModelBase* current = currentDgnModel();
   const MsModel* model = current ? static_cast<MsModel*>(current) : file.getActiveModel();
   const double dashUnit = model && model->getDgnModel() ? standardDashUnit(drawnWidth(*model->getDgnModel())) : 1.0;
@@ -82,7 +81,7 @@ Status MsLineStyles::getDwgLinetypeId(std::uint32_t number, KyDbObjectId& linety
     otherwise = L"ByBlock";
   } else if (number == v8::kStyleByLevel) {
     otherwise = L"ByLayer";
-  } else if (number <= kLastStandardStyle) {
+  } else if (number < kStandardLineStyles) {
     linetype = standardLinetype(number, *file, *drawing);
   } else if (const MsLineStyle* style = findByNumber(static_cast<std::int32_t>(number))) {
     linetype = importedLinetype(*style, *file);

@@ -11,14 +11,6 @@ bool isPassedOver(const MsElement& element, const MsDatabase& file) {
   return element.getHeaderFlag31() || isOnLostLevel;
 }
 
-Status convertWholeElement(MsElement& element, const MsPostTarget& place, KyDbObjectIdArray& ids) {
-  if (const MsGrElement* graphic = MsGrElement::cast(&element); graphic && graphic->isSkipped()) {
-    static_cast<MsDatabase*>(place.file)->markConverted(element);
-    return Status::Ok;
-  }
-  return convertElement(element, place, ids);
-}
-
 namespace {
 
 // The components are lent to a chain of their own, which looks like the whole and answers to its id.
@@ -31,7 +23,7 @@ Status convertRun(const MsGrElement& chain, std::span<std::unique_ptr<MsElement>
   run.takeLooks(chain);
   if (double thickness; chain.getThickness(thickness)) run.setThickness(thickness);
   for (std::unique_ptr<MsElement>& component : components) run.addChild(std::move(component));
-  const Status status = convertWholeElement(run, place, ids);
+  const Status status = convertElement(run, place, ids);
   std::ranges::move(run.releaseChildren(), components.begin());
   return status;
 }
@@ -54,7 +46,7 @@ Status convertInRuns(const MsGrElement& chain, std::span<std::unique_ptr<MsEleme
 
 Status convert(MsElement& element, const MsPostTarget& place, KyDbObjectIdArray& ids) {
   const MsGrElement* chain = element.getType() == dgntype::kComplexChain ? MsGrElement::cast(&element) : nullptr;
-  if (!chain || !needsChainSplit(element)) return convertWholeElement(element, place, ids);
+  if (!chain || !needsChainSplit(element)) return convertElement(element, place, ids);
   MsElements components = element.releaseChildren();
   const Status status = convertInRuns(*chain, components, place, ids);
   for (std::unique_ptr<MsElement>& component : components) element.addChild(std::move(component));

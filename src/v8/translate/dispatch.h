@@ -11,6 +11,3 @@ bool isPassedOver(const MsElement& element, const MsDatabase& file);  // deleted
 // The target is open for write; the ids of what was posted into it go behind those that the array holds.
 [[nodiscard]] Status convertElementDgn2Dwg(MsElement* element, KyDbBlockTableRecord* target, MsDatabase* file,
                                            KyDbObjectIdArray& ids);
-
-// The same without taking chains apart. A transform moves what the element makes, however it is made.
-[[nodiscard]] Status convertWholeElement(MsElement& element, const MsPostTarget& place, KyDbObjectIdArray& ids);

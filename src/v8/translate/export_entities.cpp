@@ -6,6 +6,7 @@
 #include "common/drawing/map_xdata_walk.h"
 #include "common/drawing/symbol_tables.h"
 #include "core/values/colors.h"
+#include "core/values/standard_linetypes.h"
 #include "platform/host/annotation/db_leader.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_layout.h"
@@ -49,7 +50,8 @@ class MapData final : public MsMapXDataTarget {
         if (word <= 0xFFFFFF) element.setColor(nearestPaletteColor(value));
         break;
       case MsMapProperty::Style:
-        if (value <= 7 || value == v8::kStyleByLevel) element.setLineStyle(value);
+        if (value < static_cast<std::int32_t>(kStandardLineStyles) || value == v8::kStyleByLevel)
+          element.setLineStyle(value);
         break;
       case MsMapProperty::Weight:
         if (value >= -1 && value <= 31) element.setWeight(word);

@@ -4,14 +4,15 @@
 
 #include "common/drawing/symbol_tables.h"
 #include "common/references/reference_modes.h"
+#include "core/session/drawing_symbols.h"
 #include "core/session/losses.h"
 #include "core/session/name_maps.h"
 #include "core/session/scopes.h"
 #include "core/values/line_style_bridge.h"
-#include "core/values/line_style_mapping.h"
 #include "core/values/line_styles.h"
 #include "core/values/name_rules.h"
 #include "core/values/standard_linetypes.h"
+#include "core/values/symbol_mapping.h"
 #include "core/values/text_helpers.h"
 #include "core/values/tolerance.h"
 #include "platform/dgn/file/dgn_file.h"
@@ -167,110 +168,63 @@ class LinetypeExport {
   std::unique_ptr<KyDbDatabase> m_imported;              // for a look at what known definitions become
 };
 
-bool isShown(const KyDbLayerTableRecord& layer) { return !layer.isOff() && !layer.isFrozen(); }
-
 class LayerExport {
  public:
   explicit LayerExport(const MsV8Conversion& conversion)
-      : m_file(*conversion.file), m_known(m_file.conversionData<MsKnownDesign>()), m_drawing(*conversion.drawing) {
-    const MsTransSetupBase* setup = currentTransSetup();
-    if (const IDgnMappingSetup* mapping = setup ? setup->getExportMappingSetup() : nullptr) {
-      m_userMap = layerEntries(*mapping, TransDirection::Export);
-    }
-    const std::uint32_t option = m_file.getTransOptions().translationOption;
-    m_withDependent = option != exportmode::kSkip && option != exportmode::kAttach;
-  }
+      : m_file(*conversion.file), m_known(m_file.conversionData<MsKnownDesign>()), m_drawing(*conversion.drawing) {}
 
-  // Layers that hide get another level than those that show, which have the first choice of its name. So do those whose
-  // names levels can have.
   Status addAll() {
-    std::unordered_set<KyString> shownLevels;
-    const auto forEachLayer = [&](const auto& action) {
-      return forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(m_drawing, [&](const KyDbLayerTableRecord& layer) {
-        return layer.isDependent() && !m_withDependent ? Status::Ok : action(layer, toLowerCase(levelOf(layer)));
-      });
-    };
-    Status status = forEachLayer([&](const KyDbLayerTableRecord& layer, const KyString& level) {
-      if (isShown(layer)) shownLevels.insert(level);
-      return Status::Ok;
-    });
-    for (const bool isApart : {false, true}) {
-      m_levels.clear();
-      for (const bool isRenamed : {false, true}) {
-        if (failed(status)) return status;
-        status = forEachLayer([&](const KyDbLayerTableRecord& layer, const KyString& level) {
-          const bool hidesBesideOthers = !isShown(layer) && shownLevels.contains(level);
-          return hidesBesideOthers == isApart && needsOtherName(level) == isRenamed ? add(layer) : Status::Ok;
-        });
-      }
-    }
+    const std::uint32_t option = m_file.getTransOptions().translationOption;
+    const bool withDependent = option != exportmode::kSkip && option != exportmode::kAttach;
+    std::vector<MsLevelOfLayer> levels;
+    Status status = buildExportLayerMapping(m_drawing, layerEntries(TransDirection::Export),
+                                            m_file.namesOf(MsNameKind::Layer, NameSide::Dgn), levels, knownLevels(),
+                                            withDependent ? DependentLayers::Include : DependentLayers::LeaveOut);
+    for (std::size_t i = 0; succeeded(status) && i < levels.size(); ++i) status = add(levels[i]);
     return status;
   }
 
  private:
-  bool needsOtherName(const KyString& level) const {
-    return !m_known.findLevel(level) &&
-           std::ranges::any_of(level.view(), [this](wchar_t character) { return m_rules.charMap.contains(character); });
+  // In our designs the default level is called "0", and the description holds the name that it had.
+  MsKnownLevels knownLevels() const {
+    MsKnownLevels known;
+    known.find = [this](const KyString& layer) {
+      const LevelDefinition* level = m_known.findLevel(layer);
+      return level ? &level->name : nullptr;
+    };
+    if (const LevelDefinition* level = m_known.getDefaultLevel())
+      known.namesOfDefault = {level->name, level->GetDescription()};
+    return known;
   }
 
-  const KyString& levelOf(const KyDbLayerTableRecord& layer) const {
-    const KyString* target = userTarget(m_userMap, layer.name());
-    return target ? *target : layer.name();
-  }
-
-  Status add(const KyDbLayerTableRecord& layer) {
-    if (layer.name().equalsNoCase(L"DEFPOINTS")) m_file.setDefpointsLayerId(layer.objectId());
-    const KyString& wanted = levelOf(layer);
-    MsLevel*& level = m_levels[toLowerCase(wanted)];
-    const bool isDefault = !level && isDefaultLevel(layer, wanted);
-    if (isDefault) level = m_file.getLevelHeader()->findById(v8::kDefaultLevel);
+  Status add(const MsLevelOfLayer& wanted) {
+    const KyDbOpened<KyDbLayerTableRecord> layer(findRecord(m_drawing, SymbolTable::Layer, wanted.layer),
+                                                 OpenMode::Read);
+    if (!layer) return layer.status();
+    if (wanted.layer.equalsNoCase(L"DEFPOINTS")) m_file.setDefpointsLayerId(layer->objectId());
+    MsLevels& levels = *m_file.getLevelHeader();
+    MsLevel* level = wanted.isShared ? levels.findByName(wanted.level) : nullptr;
+    std::unique_ptr<MsLevel> made = level ? nullptr : std::make_unique<MsLevel>();
     bool handled = false;
-    const Status status = level ? level->fromDwgEntity(&layer, handled) : make(layer, wanted, level, handled);
-    if (failed(status) || !handled || !level) return status;
-    if (isDefault && level->getDwgName().isEmpty()) level->setDwgName(wanted);
-    m_file.setElementIdForDwgId(layer.objectId(), level->getElementId());
-    m_file.addExportedLayerName(layer.name());
-    m_file.setLevelNameMapping(layer.name(), level->getName(), TransDirection::Export);
+    const Status status = (level ? *level : *made).fromDwgEntity(layer.get(), handled);
+    if (failed(status) || !handled) return status;
+    if (made) {
+      if (wanted.layer == L"0") made->setLevelId(v8::kDefaultLevel);
+      made->setName(wanted.level);
+      level = levels.addLevel(std::move(made));
+      if (!level) return Status::Ok;
+      m_file.registerElement(*level);
+    }
+    if (level->getDwgName().isEmpty()) level->setDwgName(wanted.wholeName);
+    m_file.setElementIdForDwgId(layer->objectId(), level->getElementId());
+    m_file.addExportedLayerName(wanted.layer);
+    m_file.setLevelNameMapping(wanted.layer, level->getName(), TransDirection::Export);
     return Status::Ok;
-  }
-
-  Status make(const KyDbLayerTableRecord& layer, const KyString& wanted, MsLevel*& level, bool& handled) {
-    auto made = std::make_unique<MsLevel>();
-    if (Status status = made->fromDwgEntity(&layer, handled); failed(status) || !handled) return status;
-    if (layer.name() == L"0") made->setLevelId(v8::kDefaultLevel);
-    made->setName(levelNameFor(wanted));
-    level = m_file.getLevelHeader()->addLevel(std::move(made));
-    if (level) m_file.registerElement(*level);
-    return Status::Ok;
-  }
-
-  // An import makes a layer of it, beside the layer "0", whose level it is. They share it while they are as visible. In
-  // our designs it is called "0", and the description holds the name that it had.
-  bool isDefaultLevel(const KyDbLayerTableRecord& layer, const KyString& wanted) const {
-    const LevelDefinition* known = m_known.getDefaultLevel();
-    const MsLevel* level = m_file.getLevelHeader()->findById(v8::kDefaultLevel);
-    if (!known || !level || m_known.findLevel(wanted) || level->isShown() != isShown(layer)) return false;
-    return known->name.equalsNoCase(wanted) || known->GetDescription().equalsNoCase(wanted);
-  }
-
-  // A known level keeps its spelling.
-  KyString levelNameFor(const KyString& wanted) {
-    const LevelDefinition* known = m_known.findLevel(wanted);
-    MsNameRegistry& names = m_file.namesOf(MsNameKind::Layer, NameSide::Dgn);
-    if (!known || names.usedNames.contains(toLowerCase(known->name)))
-      return m_file.legalizeLayerName(wanted, NameSide::Dgn);
-    names.reserve(known->name);
-    return known->name;
   }
 
   MsDatabase& m_file;
   const MsKnownDesign& m_known;
   const KyDbDatabase& m_drawing;
-  const MsNameRules m_rules = levelNameRules();
-  MsNameMap m_userMap;
-  bool m_withDependent = false;
-  // By the name that was asked for: layers whose names become alike only as they are made legal stay apart.
-  std::unordered_map<KyString, MsLevel*> m_levels;
 };
 
 // The records keep some names as they are and some lower-cased.
@@ -293,7 +247,7 @@ class AttachmentLevels {
   // Told of all layers before the first is added.
   void recordShown(const KyDbLayerTableRecord& layer, const KyString& name) {
     const KyString* known = m_attached ? findName(m_attached->levelNames, name) : nullptr;
-    if (known && isShown(layer)) m_shownLevels.insert(*known);
+    if (known && !isHidden(layer)) m_shownLevels.insert(*known);
   }
 
   Status add(const KyDbLayerTableRecord& layer, const KyString& name) {
@@ -301,7 +255,7 @@ class AttachmentLevels {
     bool handled = false;
     if (Status status = made->fromDwgEntity(&layer, handled); failed(status) || !handled) return status;
     const KyString* known = m_attached ? findName(m_attached->levelNames, name) : nullptr;
-    if (known && !isShown(layer) && m_shownLevels.contains(*known)) {
+    if (known && isHidden(layer) && m_shownLevels.contains(*known)) {
       recordLossOnce(MsLoss::ShownLevel, layer.name());
       MsLevelRecord shown = made->toLevelRecord();
       shown.displayed = true;
@@ -372,8 +326,7 @@ Status exportLinetypesToV8() {
   const MsV8Conversion conversion;
   if (!conversion) return Status::Busy;
   if (!conversion.file->getLineStyles()) return Status::InvalidInput;
-  const MsTransSetupBase* setup = currentTransSetup();
-  const IDgnMappingSetup* mapping = setup ? setup->getExportMappingSetup() : nullptr;
+  const IDgnMappingSetup* mapping = currentMappingSetup(TransDirection::Export);
   if (!mapping) return Status::Ok;
   LinetypeExport linetypes(*conversion.file, exportLineTypeEntries(*mapping));
   const Status status = forEachRecord<KyDbLinetypeTable, KyDbLinetypeTableRecord>(

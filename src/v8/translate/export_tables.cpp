@@ -176,7 +176,7 @@ Status exportTablesToV8(std::span<const MsLayoutModel> layouts) {
   MsTransContext::current()->activateModel(layouts.front().model);
   MsFileColorTable& colors = file.getDictionary().getColorTable();
   colors.reset();
-  if (file.conversionData<MsKnownDesign>().getFile()) colors.makeRoomFor(numberedColors(drawing));
+  colors.makeRoomFor(numberedColors(drawing));
 
   if (Status status = exportRegAppsToV8(drawing, file); failed(status)) return status;
   if (Status status = exportTextStylesToV8(drawing, file); failed(status)) return status;

@@ -6,9 +6,9 @@
 #include "common/drawing/readout.h"
 #include "common/drawing/symbol_tables.h"
 #include "core/session/losses.h"
-#include "core/values/line_style_mapping.h"
 #include "core/values/line_styles.h"
 #include "core/values/standard_linetypes.h"
+#include "core/values/symbol_mapping.h"
 #include "core/values/tolerance.h"
 #include "platform/dgn/file/dgn_file.h"
 #include "platform/dgn/tables/line_styles.h"
@@ -148,8 +148,7 @@ namespace {
 class LevelImport {
  public:
   LevelImport(MsDatabase& file, KyDbLayerTable& table) : m_file(file), m_table(table) {
-    const IDgnMappingSetup* setup = currentMappingSetup(TransDirection::Import);
-    m_layerNames = file.buildOwnImportLevelMapping(setup ? layerEntries(*setup, TransDirection::Import) : MsNameMap());
+    m_layerNames = file.buildOwnImportLevelMapping(layerEntries(TransDirection::Import));
     if (const MsModel* model = file.getActiveModel())
       m_views = file.getDictionary().findViewGroupForModel(model->getIndex());
   }

@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "common/drawing/symbol_tables.h"
+#include "core/session/drawing_symbols.h"
 #include "core/session/losses.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/host/database/db_tables.h"
@@ -18,7 +19,7 @@ std::unordered_set<std::uint64_t> findShownLevels(const KyDbViewport& viewport, 
   const std::unordered_set<KyDbObjectId> hidden(frozen.begin(), frozen.end());
   (void)forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(*viewport.database(), [&](const auto& layer) {
     std::vector<std::uint64_t> levels;
-    const bool isShown = !layer.isOff() && !layer.isFrozen() && !hidden.contains(layer.objectId());
+    const bool isShown = !isHidden(layer) && !hidden.contains(layer.objectId());
     if (isShown && file.findElementIdsForDwgId(layer.objectId(), levels)) shown.insert(levels.begin(), levels.end());
     return Status::Ok;
   });
@@ -37,7 +38,7 @@ std::vector<std::uint64_t> findFrozenLevels(const KyDbViewport& viewport, const 
     std::vector<std::uint64_t> levels;
     (void)file.findElementIdsForDwgId(id, levels);  // none for layers of references
     const KyDbOpened<KyDbLayerTableRecord> layer(id, OpenMode::Read);
-    const bool showed = hasReferences && layer && !layer->isOff() && !layer->isFrozen();
+    const bool showed = hasReferences && layer && !isHidden(*layer);
     if (levels.empty() && showed && layer->isDependent()) recordLossOnce(MsLoss::ThawedLayer, layer->name());
     for (const std::uint64_t level : levels) {
       if (!shown.contains(level)) {

@@ -140,19 +140,13 @@ MsViewportSettings MsView::toSettings(const KyGePoint3d& target) const {
   view.center = {corner.x + lengthOr(getDelta().x, 0.0) / 2, corner.y + lengthOr(getDelta().y, 0.0) / 2};
 
   if (KyGePoint3d origin; getAcsOrigin(origin)) view.acsOrigin = convertPointDgn2Dwg(origin);
-  (void)getAcsName(view.acsName), (void)getAcsAxes(view.acsXAxis, view.acsYAxis);  // without one they stay as they are
+  (void)getAcsAxes(view.acsXAxis, view.acsYAxis);  // without one they stay as they are
   return view;
 }
 
 bool MsView::getAcsOrigin(KyGePoint3d& origin) const {
   const std::optional<IAuxCoordSys>& system = m_info.GetAuxCoordinateSystem();
   if (system) origin = system->GetOrigin();
-  return system.has_value();
-}
-
-bool MsView::getAcsName(KyString& name) const {
-  const std::optional<IAuxCoordSys>& system = m_info.GetAuxCoordinateSystem();
-  if (system) name = system->GetName();
   return system.has_value();
 }
 

@@ -47,7 +47,6 @@ class MsView final : public MsTableEntry {
 
   // ---- The coordinate system. False without one; the axes must also be those of one.
   bool getAcsOrigin(KyGePoint3d& origin) const;  // UORs
-  bool getAcsName(KyString& name) const;
   bool getAcsAxes(KyGeVector3d& xAxis, KyGeVector3d& yAxis) const;
 
   // All of it in drawing units, counted from that target. Without a usable coordinate system the axes have no length.

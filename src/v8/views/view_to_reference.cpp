@@ -71,8 +71,6 @@ void MsViewToReference::place(const KyDbViewport& viewport) {
   m_attachment.setRotation(toView);
   m_attachment.setMasterOrigin(convertPointDwg2Dgn(viewport.centerPoint(), GlobalOrigin::Add));
   m_attachment.setReferenceOrigin(convertPointDwg2Dgn(shown, GlobalOrigin::Add));
-  m_attachment.setEyePoint(convertPointDwg2Dgn(viewport.viewTarget() + viewport.viewDirection(), GlobalOrigin::Add));
-  m_attachment.setViewDistance(convertLengthDwg2Dgn(viewport.viewDirection().length()));
 
   if (!viewport.isFrontClipOn() && !viewport.isBackClipOn()) return;
   const double target = KyGePoint3d(viewport.viewTarget()).transformBy(toView).z;  // above the shown point
@@ -131,8 +129,6 @@ Status MsViewToReference::fromDwgEntity(const KyDbObject* object, bool& handled)
   clip(*viewport, *file);
   if (Status status = takeSymbology(*viewport, *file); failed(status)) return status;
   m_attachment.setLogicalName(file->legalizeReferenceName((L"Viewport " + std::to_wstring(number)).c_str()));
-  m_attachment.setViewportFlag(true);
-  m_attachment.setViewportMark(true);
   handled = true;
   return Status::Ok;
 }

@@ -25,6 +25,7 @@ TEST(ColorTable, FindsTheNearestEntryAndOfEquallyNearOnesTheFirst) {
   MsColorTable table;
   EXPECT_EQ(table.findColor({255, 255, 255}), 0);
   EXPECT_EQ(table.findColor({250, 250, 250}), 0);
+  EXPECT_EQ(table.findColor({}), 241);  // the background is none to draw in
   MsRgbTable two{};
   two[3] = {10, 0, 0}, two[9] = {20, 0, 0};
   EXPECT_EQ(MsColorTable(two).findColor({15, 0, 0}), 3);

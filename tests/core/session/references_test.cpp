@@ -147,7 +147,7 @@ TEST_F(ReferencesTest, NumbersOfAnExportedReferenceAreReadOnceAndFoundThroughIts
   collectDrawingSymbolNumbers(design.getFileName(), house);
   collectDrawingSymbolNumbers(design.getFileName(), house);
   EXPECT_EQ(openFiles.openCount, 1);
-  mergeDrawingSymbolNumbers(house, {{L"Doors", 11}}, {});
+  mergeDrawingSymbolNumbers(house, {{L"Doors", 11}});
 
   KyDbDatabase site;
   KyDbObjectId block;

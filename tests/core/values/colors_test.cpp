@@ -108,6 +108,24 @@ TEST_F(ColorsTest, ColoursKeepTheirNumbers) {
   }
 }
 
+// Whatever the table of the design that an export replaces. The background's entry is for masks alone.
+TEST_F(ColorsTest, EveryPenFindsAPlaceInAnyTable) {
+  std::vector<MsNumberedColor> pens;
+  for (std::uint16_t number = 1; number < 256; ++number)
+    pens.push_back(*numberedColorOf(KyCmEntityColor(KyCmColor::fromIndex(number).color())));
+  for (const MsRgbTable& colors :
+       {MsColorTable(MsColorTable::Palette::Dwg).getColors(), MsColorTable().getColors(), MsRgbTable{}}) {
+    v8.colors = MsColorTable(colors);
+    v8.colors.makeRoomFor(pens);
+    MsTransContext context(&drawing, &v8, TransDirection::Import, nullptr);
+    for (std::uint16_t number = 1; number < 256; ++number) {
+      const std::uint32_t entry = exportColor(KyCmColor::fromIndex(number));
+      EXPECT_NE(entry, kBackgroundColor);
+      EXPECT_EQ(importColor(entry), KyCmColor::fromIndex(number));
+    }
+  }
+}
+
 TEST_F(ColorsTest, WeightsGoToTheirNeighboursOnTheOtherSide) {
   const std::pair<std::uint32_t, std::int32_t> imports[] = {
       {0, 0}, {1, 13}, {11, 158}, {13, 158}, {14, 200}, {20, 211}, {kDgnByLevel, -1}, {kDgnDefaultWeight, -3}};

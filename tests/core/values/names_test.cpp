@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "core/values/line_style_mapping.h"
+#include "core/values/symbol_mapping.h"
 #include "data/drawing.h"
 #include "tests/support/table_records.h"
 

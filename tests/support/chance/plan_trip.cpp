@@ -12,20 +12,12 @@
 namespace {
 
 constexpr int kNestedReferences = 9;
-constexpr double kTolerance = 4e-3;
 int tripsOf(std::uint64_t seed) { return 1 + static_cast<int>(seed % 2); }
 
 // What the user is told of, by the beginning of the note, and the difference that it makes.
 constexpr std::pair<const char*, const char*> kTold[] = {
     {"Sheets that show no model of the file were left out", "on the sheet"},
 };
-
-std::unique_ptr<KyDbDatabase> open(const std::filesystem::path& file) {
-  auto drawing = std::make_unique<KyDbDatabase>(KyDbDatabase::Contents::Empty);
-  if (failed(drawing->readDwgFile(toWindowsPath(file))) || failed(kydbResolveCurrentXRefs(drawing.get())))
-    throw std::runtime_error(file.string() + " cannot be read");
-  return drawing;
-}
 
 KyDbObjectId paperOf(const KyDbDatabase& drawing) {
   KyDbObjectId id;
@@ -43,14 +35,6 @@ void count(std::vector<Difference>& found, const std::string& how, const std::ve
   }
 }
 
-void addDifferences(std::vector<Difference>& found, const std::string& where, const ShownDrawing& before,
-                    const ShownDrawing& after, double tolerance = kTolerance) {
-  count(found, where + "lost ", before.missingFrom(after, tolerance));
-  count(found, where + "new ", after.missingFrom(before, tolerance));
-  if (std::abs(before.bottom() - after.bottom()) > tolerance || std::abs(before.top() - after.top()) > tolerance)
-    found.push_back({where + "other heights", {0, 0, after.top()}});
-}
-
 std::string contentOf(const std::filesystem::path& folder) {  // of all drawings in it
   std::map<std::string, std::string> files;
   for (const auto& entry : std::filesystem::directory_iterator(folder)) {
@@ -63,6 +47,21 @@ std::string contentOf(const std::filesystem::path& folder) {  // of all drawings
 }
 
 }  // namespace
+
+std::unique_ptr<KyDbDatabase> openDrawing(const std::filesystem::path& file) {
+  auto drawing = std::make_unique<KyDbDatabase>(KyDbDatabase::Contents::Empty);
+  if (failed(drawing->readDwgFile(toWindowsPath(file))) || failed(kydbResolveCurrentXRefs(drawing.get())))
+    throw std::runtime_error(file.string() + " cannot be read");
+  return drawing;
+}
+
+void addDifferences(std::vector<Difference>& found, const std::string& where, const ShownDrawing& before,
+                    const ShownDrawing& after, double tolerance) {
+  count(found, where + "lost ", before.missingFrom(after, tolerance));
+  count(found, where + "new ", after.missingFrom(before, tolerance));
+  if (std::abs(before.bottom() - after.bottom()) > tolerance || std::abs(before.top() - after.top()) > tolerance)
+    found.push_back({where + "other heights", {0, 0, after.top()}});
+}
 
 bool PlanTrip::run(const std::string& arguments) {
   const auto [code, text] = runDgnio(m_folder, arguments);
@@ -94,7 +93,8 @@ std::vector<Difference> PlanTrip::compare(const OfficePlan& plan, int trips) {
       return {{"failed: " + m_notes, {}}};
     file = next;
   }
-  const std::unique_ptr<KyDbDatabase> source = open(m_folder / "plan.dwg"), back = open(m_folder / (file + ".dwg"));
+  const std::unique_ptr<KyDbDatabase> source = openDrawing(m_folder / "plan.dwg"),
+                                      back = openDrawing(m_folder / (file + ".dwg"));
   const double metre = 1 / plan.unitsPerMetre(), metreBack = plan.isInSubUnits() ? metre : 1;
   std::vector<Difference> found;
   addDifferences(found, "", ShownDrawing(*source, {}, metre, m_isV8 ? kNestedReferences : 1),
@@ -102,7 +102,7 @@ std::vector<Difference> PlanTrip::compare(const OfficePlan& plan, int trips) {
   if (m_isV8 && plan.has("sheet")) {
     addDifferences(found, "on the sheet ", ShownDrawing(*source, paperOf(*source), 1, kNestedReferences),
                    ShownDrawing(*back, paperOf(*back), metreBack / metre, kNestedReferences),
-                   kTolerance * metreBack / metre);
+                   kShownTolerance * metreBack / metre);
   }
   std::erase_if(found, [&](const Difference& one) { return isTold(one.what); });
   return found;

@@ -5,12 +5,18 @@
 #include <filesystem>
 
 #include "tests/support/chance/office_plan.h"
+#include "tests/support/shown_drawing.h"
 
 struct Difference {
   std::string what;  // "lost a curve ... of colour ... on Walls"
   KyGePoint3d at;    // the first
   int count = 1;
 };
+
+std::unique_ptr<KyDbDatabase> openDrawing(const std::filesystem::path& file);  // with its references
+constexpr double kShownTolerance = 4e-3;
+void addDifferences(std::vector<Difference>& found, const std::string& where, const ShownDrawing& before,
+                    const ShownDrawing& after, double tolerance = kShownTolerance);
 
 class PlanTrip {
  public:

@@ -42,8 +42,11 @@ ProjectPlay::ProjectPlay(std::uint64_t seed, bool isV8, fs::path folder)
   }
 }
 
+// Below the folder of the office's own plans, if they lie in one: from there the way to the owner's drawings leads to
+// them.
 std::string ProjectPlay::source(const Sheet& sheet) const {
-  return "in/" + (m_isNewFolder ? std::to_string(m_month) + "/" : "") + sheet.house + "/" + sheet.name + ".dgn";
+  return (m_isFlat ? "office/" : "in/") + (m_isNewFolder ? std::to_string(m_month) + "/" : "") + sheet.house + "/" +
+         sheet.name + ".dgn";
 }
 
 // In one folder the second house has its name before those of its plans.
@@ -58,7 +61,7 @@ void ProjectPlay::run(const std::string& arguments) {
   if (code != 0) throw std::runtime_error("dgnio " + arguments + ": " + text);
 }
 
-// As another program writes them, or made of drawings, which the office doesn't get.
+// As another program writes them, or made of drawings into a folder below these, which the office doesn't get.
 void ProjectPlay::deliver() {
   ++m_month;
   const auto windows = [&](const std::string& file) { return toWindowsPath((m_folder / file).string()); };
@@ -73,7 +76,7 @@ void ProjectPlay::deliver() {
       plan.save(windows(source(sheet)), m_isV8);
       continue;
     }
-    fs::create_directories(m_folder / "owner" / sheet.house);
+    fs::create_directories(m_folder / "owner" / sheet.house / "dgn");
     Drawing drawing;
     drawing.add(std::make_unique<KyDbLine>(line.start, line.end));
     for (const std::size_t other : sheet.attached) {
@@ -85,7 +88,12 @@ void ProjectPlay::deliver() {
     }
     const std::string file = "owner/" + sheet.house + "/" + sheet.name + ".dwg";
     (void)drawing.database.saveAs(windows(file));
-    run("export " + file + " " + source(sheet) + (m_isV8 ? " --v8" : " --v7") + " --overwrite");
+    const std::string made = "owner/" + sheet.house + "/dgn/" + sheet.name + ".dgn";
+    run("export " + file + " " + made + (m_isV8 ? " --v8" : " --v7") + " --overwrite");
+  }
+  for (const Sheet& sheet : m_sheets) {
+    const fs::path made = m_folder / "owner" / sheet.house / "dgn" / (sheet.name + ".dgn");
+    if (fs::exists(made)) fs::copy_file(made, m_folder / source(sheet), fs::copy_options::overwrite_existing);
   }
   fs::remove_all(m_folder / "owner");
 }

@@ -425,8 +425,11 @@ TEST_F(V7Attributes, OfEveryKindStayAttributes) {
       EXPECT_TRUE(!definition || definition->isInvisible() == (definition->tag() == L"PRICE"));
     }
   }
-  ASSERT_EQ(drawing.database.setAttmode(2), Status::Ok);  // the drawing shows them all
-  EXPECT_EQ(attributesOf(comeBack(Dimension::In2D).at(1)), "KIND=steel PRICE=120 NOTE=opens NOTE=inwards");
+  for (const auto& [attmode, attributes] : {std::pair{0, "(KIND=steel) (PRICE=120) (NOTE=opens) (NOTE=inwards)"},
+                                            {2, "KIND=steel PRICE=120 NOTE=opens NOTE=inwards"}}) {
+    ASSERT_EQ(drawing.database.setAttmode(attmode), Status::Ok);  // it shows none, or all
+    EXPECT_EQ(attributesOf(comeBack(Dimension::In2D).at(1)), attributes);
+  }
 }
 
 TEST_F(V7Attributes, HiddenLeaningAndMirroredOnesStaySo) {

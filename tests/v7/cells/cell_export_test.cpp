@@ -218,7 +218,7 @@ TEST_F(V7CellExport, ComponentsTakeWhatEveryOneOfThemTakesFromTheReference) {
   EXPECT_FALSE(static_cast<const MsV7SharedCell&>(*cells[1]).getModifierStyle(style)) << style;
 }
 
-TEST_F(V7CellExport, AMaskInABlockKeepsTheColourOfTheBackground) {
+TEST_F(V7CellExport, AMaskInABlockStaysOne) {
   loadImageModule();
   setImageModuleAvailable(true);
   const KyDbObjectId block = drawing.addBlock(L"Sink", {2, 1, 0});
@@ -233,20 +233,20 @@ TEST_F(V7CellExport, AMaskInABlockKeepsTheColourOfTheBackground) {
   ASSERT_EQ(importFile(target(), imported), Status::Ok);
 
   const auto model = Drawing::read<KyDbBlockTableRecord>(imported.database.modelSpaceId());
-  std::vector<int> masks;
+  std::vector<bool> frames;
   ASSERT_EQ(forEachEntity(*model,
                           [&](const KyDbEntity& entity) {
                             const KyDbBlockReference* reference = KyDbBlockReference::cast(&entity);
                             if (!reference) return Status::Ok;
                             return forEachEntity(*Drawing::read<KyDbBlockTableRecord>(reference->block()),
                                                  [&](const KyDbEntity& part) {
-                                                   if (KyDbWipeout::cast(&part))
-                                                     masks.push_back(part.color().colorIndex());
+                                                   if (const auto* mask = KyDbWipeout::cast(&part))
+                                                     frames.push_back(mask->frame());
                                                    return Status::Ok;
                                                  });
                           }),
             Status::Ok);
-  EXPECT_EQ(masks, (std::vector<int>{255, 0}));  // a frame takes its colour from the reference
+  EXPECT_EQ(frames, (std::vector{false, true}));
 }
 
 TEST_F(V7CellExport, ClipsComeBackWhereTheyWere) {

@@ -5,6 +5,7 @@
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_hatch.h"
 #include "tests/support/geometry.h"
+#include "tests/support/images.h"
 #include "tests/support/picture.h"
 #include "tests/support/v7_cells.h"
 #include "tests/support/v7_dimension.h"
@@ -129,21 +130,26 @@ TEST_F(V7Cells, ShareABlockHoweverTheyAreTurned) {
 }
 
 // The edges of a fill begin elsewhere in each cell, and run the other way in a mirrored one.
-TEST_F(V7Cells, ShareABlockAlsoWithFilledCirclesAndPoints) {
-  const Words fill = v7words::linkage(0x41, {0x0802, 0, 3, 0, 0, 0});
+TEST_F(V7Cells, ShareABlockAlsoWithFilledCirclesMasksAndPoints) {
+  loadImageModule();
+  const auto fill = [](std::uint16_t color) { return v7words::linkage(0x41, {0x0802, 0, color, 0, 0, 0}); };
   V7Design design;
   for (int i = 0; i < 6; ++i) {
     KyGeMatrix3d mirror;
     if (i % 2) mirror(1, 1) = -1.0;
     const KyGeMatrix3d turn = turnedByDegrees(11.7 * i) * mirror;
     const KyGePoint3d origin{3.0 * kMetre * i, kMetre, 0};
-    const KyGePoint3d centre = origin + KyGePoint3d{0.4, 0.3, 0}.transformBy(turn).toVector() * kMetre;
+    const auto at = [&](double x, double y) {
+      return origin + KyGePoint3d{x, y, 0}.transformBy(turn).toVector() * kMetre;
+    };
+    const KyGePoint3d centre = at(0.4, 0.3);
     const double rotation = 11.7 * i + (i % 2 ? -20 : 20);
     const Words round = v7words::ellipse({}, centre, 0.2 * kMetre, 0.2 * kMetre);
     const Words oval =
         v7words::ellipse({}, centre, 0.5 * kMetre, 0.3 * kMetre, rotation < 0 ? rotation + 360 : rotation);
     design.add(v7words::cell({}, {"PUMP", origin, turn},
-                             {v7words::withLinkages(round, {fill}), v7words::withLinkages(oval, {fill}),
+                             {v7words::withLinkages(v7words::shape({}, {at(0, 0), at(1, 0), at(0, 2)}), {fill(255)}),
+                              v7words::withLinkages(round, {fill(3)}), v7words::withLinkages(oval, {fill(3)}),
                               v7words::line({}, centre, centre)}));
   }
   ASSERT_EQ(import(design), Status::Ok);

@@ -205,6 +205,36 @@ TEST_F(V7ComplexShape, WipeoutsHideWithTheColourOfTheBackgroundAndComeBack) {
   }
 }
 
+TEST_F(V7ComplexShape, AMaskLiesBelowAnOutlineThatNoFrameCanShow) {
+  loadImageModule();
+  setImageModuleAvailable(true);
+  KyDbPolyline wide;
+  for (const KyGePoint2d& corner : {KyGePoint2d{1, 1}, {5, 1}, {4, 3}}) (void)wide.addVertexAt(wide.numVerts(), corner);
+  ASSERT_EQ(wide.setClosed(true), Status::Ok);
+  ASSERT_EQ(wide.setConstantWidth(0.3), Status::Ok);
+  const KyDbCircle circle({3, 4, 0}, KyGeVector3d::kUnitZ, 2);
+  const KyDbPolyline box = roundedBox(KyGeVector3d::kUnitZ);
+  for (const KyDbEntity* outline : std::initializer_list<const KyDbEntity*>{&wide, &circle, &box}) {
+    for (const bool isSeen : {true, false}) {
+      useFile(false);
+      std::unique_ptr<MsV7Element> element = exported(*outline);
+      auto& shape = static_cast<MsV7GrElement&>(*element);
+      shape.setColor(isSeen ? 3 : kBackgroundColor);
+      setSolidFill(shape, kBackgroundColor);
+      const KyDbObjectIdArray& ids = importAll(*reread(shape));
+      ASSERT_EQ(ids.length(), isSeen ? 2 : 1);
+      const auto mask = Drawing::read<KyDbWipeout>(ids[0]);
+      ASSERT_TRUE(mask);
+      EXPECT_FALSE(mask->frame());
+      KyDbExtents expected, covered;
+      ASSERT_EQ(outline->getGeomExtents(expected), Status::Ok);
+      ASSERT_EQ(mask->getGeomExtents(covered), Status::Ok);
+      EXPECT_TRUE(isNear(covered, expected, 0.2));
+      if (isSeen) EXPECT_EQ(Drawing::read<KyDbEntity>(ids[1])->isA(), outline->isA());
+    }
+  }
+}
+
 TEST_F(V7ComplexShape, PolylineLoopsAndSplinesOfManyPolesBecomeSimplerComponents) {
   KyDbHatch hatch;
   ASSERT_EQ(hatch.setNormal({0, 0, -1}), Status::Ok);

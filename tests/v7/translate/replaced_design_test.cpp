@@ -144,7 +144,7 @@ TEST_F(ReplacedV7Design, OpensNoOtherView) {
 TEST_F(ReplacedV7Design, LendsNoColorThatTheDrawingLacks) {
   Words black = join({v7words::integer(420), {0, 0, 0}, Words(384, 0), Words(33, 0x2020)});
   V7Design(false).add(v7words::plainElement(5, 1, black)).save(target());
-  for (std::uint16_t index = 1; index < 250; ++index) {
+  for (std::uint16_t index = 1; index < 256; ++index) {
     const KyDbObjectId line =
         drawing.add(std::make_unique<KyDbLine>(KyGePoint3d{index * 1.0, 0, 0}, KyGePoint3d{index * 1.0, 1, 0}));
     ASSERT_EQ(Drawing::write<KyDbLine>(line)->setColor(KyCmColor::fromIndex(index)), Status::Ok);
@@ -152,10 +152,22 @@ TEST_F(ReplacedV7Design, LendsNoColorThatTheDrawingLacks) {
   Drawing back;
   ASSERT_EQ(takeOverTheRoad(drawing, back), Status::Ok);
   for (const KyDbEntity* line : entitiesOf(back.database.modelSpaceId())) {
-    const long index = std::lround(dynamic_cast<const KyDbLine&>(*line).startPoint().x);
-    EXPECT_EQ(kydbiGetRGB(static_cast<std::uint8_t>(line->colorIndex())),
-              kydbiGetRGB(static_cast<std::uint8_t>(index)));
+    EXPECT_EQ(line->colorIndex(), std::lround(dynamic_cast<const KyDbLine&>(*line).startPoint().x));
   }
+}
+
+// No entity has these colours.
+TEST_F(ReplacedV7Design, HasRoomForTheColoursOfWordsAndStyles) {
+  V7Design(false).add(colorTable()).save(target());
+  auto text = std::make_unique<KyDbMText>();
+  ASSERT_EQ(text->setContents(L"a {\\C30;pen} and {\\c65280;green}"), Status::Ok);
+  drawing.add(std::move(text));
+  ASSERT_EQ(Drawing::write<KyDbDimStyleTableRecord>(drawing.database.dimstyle())->setDimclrd(KyCmColor::fromIndex(50)),
+            Status::Ok);
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  const MsColorTableBase& colors = *design->getColorTable();
+  for (const std::uint8_t number : {2, 30, 50})
+    EXPECT_EQ(colors.getColor(colors.findColor(paletteColor(number))), paletteColor(number)) << int{number};
 }
 
 TEST_F(ReplacedV7Design, GoesOnInSpaceWhereTheDrawingHasHeights) {

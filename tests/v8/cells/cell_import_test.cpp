@@ -2,6 +2,7 @@
 #include "common/blocks/block_references.h"
 #include "core/values/byte_stream.h"
 #include "platform/dgn/element/area_fill.h"
+#include "platform/dgn/text/text_body.h"
 #include "tests/v8/cells/cell_fixture.h"
 
 namespace {
@@ -41,6 +42,18 @@ TEST_F(V8Cells, ShowTheirComponentsInPlaceWhateverTheGlobalOrigin) {
 }
 
 TEST_F(V8Cells, ShareABlockHoweverTheyAreTurned) {
+  const auto narrowText = [this](const KyGePoint3d& at, const KyGeMatrix3d& turn) {
+    const auto words = TextBlock::Create(*DgnTextStyle::GetSettings(design.file()), design.model());
+    words->SetUserOrigin(metres(at.x, at.y));
+    const KyGeVector3d x = KyGeVector3d{1, 0, 0}.transformBy(turn) / turn.scale(),
+                       y = KyGeVector3d{0, 1, 0}.transformBy(turn) / turn.scale();
+    words->SetOrientation(rotMatrix::FromColumns(x, y, x.crossProduct(y)));  // a mirrored one is seen from behind
+    words->runForAdd.SetFontSize({700 * turn.scale(), 1000 * turn.scale()});
+    words->AppendText(L"MH");
+    EditElementHandle text;
+    EXPECT_TRUE(succeeded(TextHandlerBase::CreateElement(text, *words)));
+    return text;
+  };
   std::vector<ShownLine> shown;
   for (const double angle : {0.3, 1.0, 2.77, 4.0}) {
     const KyGeMatrix3d turn = turned(angle) * scaled(1, angle > 2 ? -1 : 1) * KyGeMatrix3d::scaling(1 + angle);
@@ -49,7 +62,8 @@ TEST_F(V8Cells, ShareABlockHoweverTheyAreTurned) {
     const ShownLine lines[] = {{place({}), place({0.37, 0.05, 0})}, {place({0.37, 0.05, 0}), place({0.3, 0.21, 0})}};
     shown.insert(shown.end(), std::begin(lines), std::end(lines));
     const auto component = [&](const ShownLine& one) { return line(one.start.x, one.start.y, one.end.x, one.end.y); };
-    design.add(design.cell(L"Manhole", metres(origin.x, origin.y), {component(lines[0]), component(lines[1])},
+    design.add(design.cell(L"Manhole", metres(origin.x, origin.y),
+                           {component(lines[0]), component(lines[1]), narrowText(place({}), turn)},
                            rotMatrix::FromMatrix(turn)));
   }
   ASSERT_EQ(import(design), Status::Ok);
@@ -69,6 +83,23 @@ TEST_F(V8Cells, KeepTheirComponentsAsTheyLieUnlessTheyAreFlatSymbols) {
   ASSERT_EQ(import(design), Status::Ok);
   EXPECT_TRUE(reference(0).blockTransform().isEqualTo(moved(30, 4)));
   EXPECT_EQ(entitiesOf(reference(0).block()).size(), 2u);
+}
+
+// The axes of a plane follow its lean, so that its points say nothing of a turn.
+TEST_F(V8Cells, StayApartWhenTheyAreTurnedAndLeanByAHair) {
+  V8Design inSpace(true);
+  std::vector<ShownLine> shown;
+  for (const double angle : {0.0, 0.02}) {
+    const KyGePoint3d origin{1e5 * angle, 0, 0};
+    const KyGeMatrix3d lean = KyGeMatrix3d::rotation(8e-6, KyGeVector3d::kUnitX);
+    std::vector<KyGePoint3d> corners{{0, 0, 0}, {600, 0, 0}, {600, 300, 0}};
+    for (KyGePoint3d& corner : corners) corner.transformBy(moved(origin.x, 0) * turned(angle) * lean);
+    for (std::size_t i = 0; i < 3; ++i) shown.push_back({corners[i], corners[(i + 1) % 3]});
+    for (KyGePoint3d& corner : corners) corner = metres(corner.x, corner.y, corner.z);
+    inSpace.add(inSpace.cell(L"", metres(origin.x, 0), {inSpace.shape(corners)}));
+  }
+  ASSERT_EQ(import(inSpace), Status::Ok);
+  expectSameLines(shownLines(drawing.database), shown);
 }
 
 // Some programs leave the origin of all groups at 0,0, however far out they lie.

@@ -436,6 +436,31 @@ TEST_F(V8Import, TheFillOfACellWithHolesLiesInItsPlane) {
   EXPECT_NEAR(hatchArea(hatch), 15, 0.1);
 }
 
+TEST_F(V8Import, AMaskLiesBelowAnOutlineThatNoFrameCanShow) {
+  loadImageModule();
+  moduleState().imageModuleAvailable = true;
+  const std::pair<std::function<EditElementHandle()>, std::string> cases[] = {
+      {[&] { return design.ellipse({}, kM, kM); }, "Circle"},
+      {[&] {
+         return design.chain(true, {arc({}, 1, 1, 0, kPi), line({-1, 0, 0}, {1, 0, 0})});
+       },
+       "Polyline"},
+      {[&] {
+         return wide(shape({{1, 1, 0}, {11, 1, 0}, {8, 6, 0}}), 0.3, 0.3);
+       },
+       "Polyline"}};
+  for (const auto& [make, name] : cases) {
+    for (const std::uint32_t color : {3u, 255u}) {
+      start(false);
+      addNamedStyle();
+      EditElementHandle element = filled(make(), 255);
+      element.GetElementDataP()->display.color = color;
+      design.add(element);
+      EXPECT_EQ(classesOf(imported()), color == 3 ? "Wipeout " + name : "Wipeout");
+    }
+  }
+}
+
 TEST_F(V8Import, AShapeInTheBackgroundColourWipesOut) {
   const std::vector<KyGePoint3d> flat{{1, 1, 0}, {11, 1, 0}, {8, 6, 0}}, tilted{{1, 1, 2}, {11, 1, 2}, {8, 6, 7}};
   design.add(filled(shape(flat), 255));

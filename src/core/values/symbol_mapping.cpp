@@ -1,7 +1,10 @@
-#include "core/values/line_style_mapping.h"
+#include "core/values/symbol_mapping.h"
 
 #include <algorithm>
+#include <optional>
+#include <unordered_set>
 
+#include "core/session/drawing_symbols.h"
 #include "core/session/losses.h"
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
@@ -31,20 +34,6 @@ void reportUnresolvedLineStyle(const KyString& lineStyle) {
   if (loadResourceString(pattern, kUnresolvedLineStyle)) kyutPrintf(pattern.c_str(), lineStyle.c_str());
 }
 
-bool isStandardStyle(const KyString& name) { return name.length() == 1 && name[0] >= L'0' && name[0] <= L'7'; }
-
-// The drawing has it already, and no reference brought it along.
-bool isOwnName(const MsNameRegistry& names, const KyString& name) {
-  return !name.contains(L"|") && names.usedNames.contains(toLowerCase(name));
-}
-
-// What the symbol of a design is called in a drawing that has no other of that name.
-bool isNamedForItself(const KyString& symbol, const KyString& target) {
-  return target.equalsNoCase(symbol) || target.equalsNoCase(nameInDrawing(symbol));
-}
-
-KyString standardLinetype(const KyString& number) { return number == L"0" ? kContinuous : L"DGN" + number; }
-
 class LinetypeNamer {
  public:
   explicit LinetypeNamer(MsNameRegistry& names) : m_names(names), m_rules(hostNameRules()) {}
@@ -64,46 +53,6 @@ class LinetypeNamer {
 };
 
 }  // namespace
-
-const KyString* userTarget(const MsNameMap& userMap, const KyString& name) {
-  auto entry = userMap.find(toLowerCase(name));
-  return entry == userMap.end() || entry->second.isEmpty() ? nullptr : &entry->second;
-}
-
-MsNameMap layerEntries(const IDgnMappingSetup& setup, TransDirection direction) {
-  MsNameMap entries;
-  for (std::uint32_t i = 0; i < setup.getLayerCount(); ++i) {
-    const KyString &level = setup.getLayerItem(i)->getDgnName(), &layer = setup.getLayerItem(i)->getDwgName();
-    const bool isImport = direction == TransDirection::Import;
-    entries.emplace(toLowerCase(isImport ? level : layer), isImport ? layer : level);
-  }
-  return entries;
-}
-
-MsNameMap importLineTypeEntries(const IDgnMappingSetup& setup, const KyString& dgnFile,
-                                const MsNameRegistry& linetypeNames) {
-  const auto isNoWish = [&](const KyString& style, const KyString& linetype) {
-    if (isStandardStyle(style)) return linetype.equalsNoCase(standardLinetype(style));
-    const bool onlyNamesUsersOwn = isOwnName(linetypeNames, linetype) && failed(lsTransLSDefExists(style, dgnFile));
-    return isNamedForItself(style, linetype) && !onlyNamesUsersOwn;
-  };
-  MsNameMap entries;
-  for (std::uint32_t i = 0; i < setup.getLineTypeCount(); ++i) {
-    const KyString &style = setup.getLineTypeItem(i)->getDgnName(), &linetype = setup.getLineTypeItem(i)->getDwgName();
-    entries.emplace(toLowerCase(style), isNoWish(style, linetype) ? KyString() : linetype);
-  }
-  return entries;
-}
-
-MsNameMap exportLineTypeEntries(const IDgnMappingSetup& setup) {
-  MsNameMap entries;
-  for (std::uint32_t i = 0; i < setup.getLineTypeCount(); ++i) {
-    const KyString &style = setup.getLineTypeItem(i)->getDgnName(), &linetype = setup.getLineTypeItem(i)->getDwgName();
-    const bool isNoWish = style.equalsNoCase(stripBoundXrefPrefix(linetype));
-    entries.emplace(toLowerCase(linetype), isNoWish ? KyString() : style);
-  }
-  return entries;
-}
 
 MsNameMap buildImportLayerMapping(const std::vector<KyString>& levels, const MsNameMap& userMap,
                                   MsNameRegistry& layerNames, const std::set<KyString>& hiddenLevels) {
@@ -153,11 +102,8 @@ MsNameMap buildImportLineStyleMapping(const KyString& dgnFile, const std::vector
       if (!isKnown) reportUnresolvedLineStyle(style);
       linetype = isKnown ? *target : kContinuous;
       fixed.insert(style);
-    } else if (style == L"0") {
-      linetype = kContinuous;
-      fixed.insert(style);
-    } else if (isStandardStyle(style) || standardLineStyleOfImport(style)) {  // the second holds the first one's dashes
-      linetype = isStandardStyle(style) ? standardLinetype(style) : style;
+    } else if (const auto standard = standardLineStyle(style)) {  // "DGN3" holds the dashes of "3"
+      linetype = standardLineStyleOfNumber(style) ? linetypeOfStandardStyle(*standard) : style;
       fixed.insert(style);
     } else {
       const bool isKnown =
@@ -181,42 +127,100 @@ MsNameMap buildImportLineStyleMapping(const KyString& dgnFile, const std::vector
   return linetypes;
 }
 
-Status buildExportLayerMapping(KyDbDatabase& drawing, const MsNameMap& userMap, MsNameRegistry& levelNames,
-                               std::vector<MsLevelOfLayer>& levels) {
-  MsNameRules rules = levelNameRules();
-  rules.numberFormat = L"_%d";
+namespace {
 
-  KyDbOpened<KyDbLayerTable> layers(drawing.symbolTableId(SymbolTable::Layer), OpenMode::Read);
-  if (!layers) return layers.status();
-  struct OwnLayer {
-    KyString name;
-    std::uint32_t number = 0;
-    bool isHidden = false;
-  };
-  std::vector<OwnLayer> ownLayers;
-  std::uint32_t nextNumber = 1;
-  for (auto at = layers->newIterator(); !at->done(); at->step()) {
-    const KyDbOpened<KyDbLayerTableRecord> layer(at->id(), OpenMode::Read);
-    if (!layer) return layer.status();
-    if (layer->isDependent() && layer->isResolved()) continue;
-    const std::uint32_t number = nextNumber++;
-    ownLayers.push_back({layer->name(), layer->name() == kLayerZero ? 0 : number, layer->isOff() || layer->isFrozen()});
-  }
+struct OwnLayer {
+  KyString name;
+  KyString wanted;  // the name of its level, as the user maps it
+  bool isHidden = false;
+};
 
-  for (const bool choosesLast : {false, true}) {
-    std::unordered_map<KyString, std::size_t> levelOfTarget;
-    for (const OwnLayer& layer : ownLayers) {
-      const KyString* target = userTarget(userMap, layer.name);
-      if ((target && layer.isHidden) != choosesLast) continue;
-      const auto shared = target ? levelOfTarget.find(toLowerCase(*target)) : levelOfTarget.end();
-      if (shared != levelOfTarget.end()) {
-        levels.push_back({layer.name, levels[shared->second].level, levels[shared->second].levelNumber});
-        continue;
+class LevelNamer {
+ public:
+  LevelNamer(const MsKnownLevels& known, MsNameRegistry& names) : m_known(known), m_names(names) {}
+
+  // Layers that hide get another level than those that show, which have the first choice of its name. So do those whose
+  // names levels can have.
+  void nameAll(const std::vector<OwnLayer>& layers, std::vector<MsLevelOfLayer>& levels) {
+    using Names = std::unordered_set<KyString, KyStringNoCaseHash, KyStringNoCaseEqual>;
+    // By the name that was asked for: layers whose names become alike only as they are made legal stay apart.
+    using Places = std::unordered_map<KyString, std::size_t, KyStringNoCaseHash, KyStringNoCaseEqual>;
+    Names shown;
+    for (const OwnLayer& layer : layers)
+      if (!layer.isHidden) shown.insert(layer.wanted);
+    for (const bool isApart : {false, true}) {
+      Places placeOfLevel;
+      for (const bool isRenamed : {false, true}) {
+        for (const OwnLayer& layer : layers) {
+          const bool hidesBesideOthers = layer.isHidden && shown.contains(layer.wanted);
+          if (hidesBesideOthers != isApart || needsOtherName(layer.wanted) != isRenamed) continue;
+          const auto [place, isNew] = placeOfLevel.try_emplace(layer.wanted, levels.size());
+          levels.push_back(
+              isNew ? levelOf(layer)
+                    : MsLevelOfLayer{.layer = layer.name, .level = levels[place->second].level, .isShared = true});
+        }
       }
-      if (target) levelOfTarget.emplace(toLowerCase(*target), levels.size());
-      levels.push_back({layer.name, makeUniqueName(target ? *target : layer.name, rules, levelNames), layer.number});
     }
   }
+
+ private:
+  const KyString* findKnown(const KyString& wanted) const { return m_known.find ? m_known.find(wanted) : nullptr; }
+
+  bool needsOtherName(const KyString& wanted) const {
+    const auto isForbidden = [this](wchar_t character) { return m_rules.charMap.contains(character); };
+    return !findKnown(wanted) && std::ranges::any_of(wanted.view(), isForbidden);
+  }
+
+  MsLevelOfLayer levelOf(const OwnLayer& layer) {
+    if (sharesDefault(layer))
+      return {.layer = layer.name, .level = m_default->level, .isShared = true, .wholeName = layer.wanted};
+    const MsLevelOfLayer level{.layer = layer.name, .level = nameFor(layer.wanted)};
+    if (layer.name == kLayerZero) m_default = {level.level, layer.isHidden};
+    return level;
+  }
+
+  // An import makes a layer of the default level, beside the layer "0", whose level it is. They share it while they are
+  // as visible.
+  bool sharesDefault(const OwnLayer& layer) const {
+    const auto isWanted = [&](const KyString& name) { return name.equalsNoCase(layer.wanted); };
+    return m_default && m_default->isHidden == layer.isHidden && !findKnown(layer.wanted) &&
+           std::ranges::any_of(m_known.namesOfDefault, isWanted);
+  }
+
+  KyString nameFor(const KyString& wanted) {
+    const KyString* known = findKnown(wanted);
+    if (known && !m_names.usedNames.contains(toLowerCase(*known))) return m_names.reserve(*known), *known;
+    const KyString name = makeUniqueName(wanted, m_rules, m_names);
+    recordAdaptedName(wanted, name, m_rules);
+    return name;
+  }
+
+  struct Default {
+    KyString level;
+    bool isHidden = false;
+  };
+  const MsKnownLevels& m_known;
+  MsNameRegistry& m_names;
+  const MsNameRules m_rules = levelNameRules();
+  std::optional<Default> m_default;  // once the layer "0" has it
+};
+
+}  // namespace
+
+Status buildExportLayerMapping(const KyDbDatabase& drawing, const MsNameMap& userMap, MsNameRegistry& levelNames,
+                               std::vector<MsLevelOfLayer>& levels, const MsKnownLevels& known,
+                               DependentLayers dependent) {
+  const KyDbOpened<KyDbLayerTable> table(drawing.symbolTableId(SymbolTable::Layer), OpenMode::Read);
+  if (!table) return table.status();
+  std::vector<OwnLayer> layers;
+  for (auto at = table->newIterator(); !at->done(); at->step()) {
+    const KyDbOpened<KyDbLayerTableRecord> layer(at->id(), OpenMode::Read);
+    if (!layer) return layer.status();
+    if (layer->isDependent() && dependent == DependentLayers::LeaveOut) continue;
+    const KyString* target = userTarget(userMap, layer->name());
+    layers.push_back({layer->name(), target ? *target : layer->name(), isHidden(*layer)});
+  }
+  LevelNamer(known, levelNames).nameAll(layers, levels);
   return Status::Ok;
 }
 

@@ -1,8 +1,69 @@
-// What the user's mapping setup says about single colours and line weights. Items with an unset side say nothing.
+#include "core/values/user_mapping.h"
+
 #include <optional>
 
 #include "core/session/trans_context.h"
 #include "core/values/colors.h"
+#include "core/values/line_style_bridge.h"
+#include "core/values/name_rules.h"
+#include "core/values/standard_linetypes.h"
+#include "core/values/text_helpers.h"
+
+bool isOwnName(const MsNameRegistry& names, const KyString& name) {
+  return !name.contains(L"|") && names.usedNames.contains(toLowerCase(name));
+}
+
+bool isNamedForItself(const KyString& symbol, const KyString& target) {
+  return target.equalsNoCase(symbol) || target.equalsNoCase(nameInDrawing(symbol));
+}
+
+const KyString* userTarget(const MsNameMap& userMap, const KyString& name) {
+  auto entry = userMap.find(toLowerCase(name));
+  return entry == userMap.end() || entry->second.isEmpty() ? nullptr : &entry->second;
+}
+
+MsNameMap layerEntries(const IDgnMappingSetup& setup, TransDirection direction) {
+  MsNameMap entries;
+  for (std::uint32_t i = 0; i < setup.getLayerCount(); ++i) {
+    const KyString &level = setup.getLayerItem(i)->getDgnName(), &layer = setup.getLayerItem(i)->getDwgName();
+    const bool isImport = direction == TransDirection::Import;
+    entries.emplace(toLowerCase(isImport ? level : layer), isImport ? layer : level);
+  }
+  return entries;
+}
+
+MsNameMap layerEntries(TransDirection direction) {
+  const IDgnMappingSetup* setup = currentMappingSetup(direction);
+  return setup ? layerEntries(*setup, direction) : MsNameMap();
+}
+
+MsNameMap importLineTypeEntries(const IDgnMappingSetup& setup, const KyString& dgnFile,
+                                const MsNameRegistry& linetypeNames) {
+  const auto isNoWish = [&](const KyString& style, const KyString& linetype) {
+    if (const auto standard = standardLineStyleOfNumber(style))
+      return linetype.equalsNoCase(linetypeOfStandardStyle(*standard));
+    const bool onlyNamesUsersOwn = isOwnName(linetypeNames, linetype) && failed(lsTransLSDefExists(style, dgnFile));
+    return isNamedForItself(style, linetype) && !onlyNamesUsersOwn;
+  };
+  MsNameMap entries;
+  for (std::uint32_t i = 0; i < setup.getLineTypeCount(); ++i) {
+    const KyString &style = setup.getLineTypeItem(i)->getDgnName(), &linetype = setup.getLineTypeItem(i)->getDwgName();
+    entries.emplace(toLowerCase(style), isNoWish(style, linetype) ? KyString() : linetype);
+  }
+  return entries;
+}
+
+MsNameMap exportLineTypeEntries(const IDgnMappingSetup& setup) {
+  MsNameMap entries;
+  for (std::uint32_t i = 0; i < setup.getLineTypeCount(); ++i) {
+    const KyString &style = setup.getLineTypeItem(i)->getDgnName(), &linetype = setup.getLineTypeItem(i)->getDwgName();
+    const bool isNoWish = style.equalsNoCase(stripBoundXrefPrefix(linetype));
+    entries.emplace(toLowerCase(linetype), isNoWish ? KyString() : style);
+  }
+  return entries;
+}
+
+// ---- Colours and line weights. Items with an unset side say nothing.
 
 namespace {
 

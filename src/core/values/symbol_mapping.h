@@ -3,28 +3,14 @@
 // unique on their side.
 #pragma once
 
-#include <map>
+#include <functional>
 #include <set>
 #include <vector>
 
-#include "core/session/host_records.h"
-#include "core/values/names.h"
+#include "core/values/user_mapping.h"
 #include "platform/host/runtime/status.h"
 
-class IDgnMappingSetup;
 class KyDbDatabase;
-
-using MsNameMap = std::map<KyString, KyString>;
-
-// The user's entries, keyed by the lower-cased names of the side that is translated. Of two for one name the first
-// counts. An empty target is no entry.
-MsNameMap layerEntries(const IDgnMappingSetup& setup, TransDirection direction);
-// Setups that are made from a design or a drawing name each of its line styles for itself. That asks for its own
-// dashes, as does no entry; only a style without any finds the linetype that the drawing has by its name.
-MsNameMap importLineTypeEntries(const IDgnMappingSetup& setup, const KyString& dgnFile,
-                                const MsNameRegistry& linetypeNames);
-MsNameMap exportLineTypeEntries(const IDgnMappingSetup& setup);
-const KyString* userTarget(const MsNameMap& userMap, const KyString& name);  // in any letter case; null for none
 
 // Levels that the user maps to one layer share it. Those that the design hides share another one, where the layer is
 // there or others show on it.
@@ -42,12 +28,20 @@ struct MsLevelOfLayer {
   bool isShared = false;  // with a layer that has the better right to it
   bool isUsed = true;     // something lies on it, or there is a level for each layer
   bool isKnown = false;   // the design had this level before
-  KyString wholeName{};   // of the level, where the file has room for a part of it
+  KyString wholeName{};   // of the level, where its name says less
 };
-// For version 8 files, whose levels have any number. Layers that the user maps to one level share it; those that hide
-// share another one where others show on it.
-[[nodiscard]] Status buildExportLayerMapping(KyDbDatabase& drawing, const MsNameMap& userMap,
-                                             MsNameRegistry& levelNames, std::vector<MsLevelOfLayer>& levels);
+// The levels of a version 8 design that are known before.
+struct MsKnownLevels {
+  std::function<const KyString*(const KyString& layer)> find;  // as the design spells it; null for none
+  std::vector<KyString> namesOfDefault;                        // beside "0", whose layer can share it
+};
+enum class DependentLayers : bool { LeaveOut, Include };
+// For version 8 files, whose levels have any number, in the order in which they are made. Layers that the user maps to
+// one level share it; those that hide share another one where others show on it.
+[[nodiscard]] Status buildExportLayerMapping(const KyDbDatabase& drawing, const MsNameMap& userMap,
+                                             MsNameRegistry& levelNames, std::vector<MsLevelOfLayer>& levels,
+                                             const MsKnownLevels& known = {},
+                                             DependentLayers dependent = DependentLayers::LeaveOut);
 
 // For files of both versions: the line style of each linetype, without the prefix that binding a reference leaves.
 MsNameMap buildExportLineTypeMapping(KyDbDatabase& drawing, const MsNameMap& userMap);
