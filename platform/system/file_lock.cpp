@@ -9,9 +9,9 @@
 #include "platform/system/paths.h"
 
 FileLock::FileLock(const KyString& path) : m_descriptor(::open(toLinuxPath(path).c_str(), O_RDONLY | O_CLOEXEC)) {
-  constexpr int kTries = 1500, kPause = 20'000;  // microseconds
+  constexpr int kPause = 20'000;  // microseconds
   const auto isTaken = [&] { return ::flock(m_descriptor, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK; };
-  for (int i = 0; i < kTries && isTaken(); ++i) {
+  while (isTaken()) {
     if (::usleep(kPause) != 0) return;  // somebody stops the program
   }
 }

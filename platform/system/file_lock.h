@@ -1,5 +1,4 @@
-// Holds off other programs that lock the same file or folder, on this machine at least; they wait half a minute at
-// most. One that ends gives it back.
+// Holds off other programs that lock the same file or folder, on this machine at least. One that ends gives it back.
 #pragma once
 
 #include <memory>

@@ -840,7 +840,7 @@ TEST_F(Losses, OfReferencesAreToldToo) {
          ASSERT_TRUE(succeeded(made->Write()));
          plan.save(path(L"plan.dgn"));
        },
-       "References that show the file of this name beside the design, not the one in their path: 1 ("},
+       "References that show the file of this name beside the plan, not the one in their path: 1 ("},
       {"export plan.dwg plan.dgn --v8",
        [&] {
          Drawing plan;

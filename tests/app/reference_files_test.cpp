@@ -170,20 +170,42 @@ TEST_P(ReferenceFiles, ALinkLeadsToNoSource) {
   EXPECT_TRUE(files() == sources);
 }
 
+// Also when the next delivery comes in another folder.
 TEST_P(ReferenceFiles, AProtectedDrawingIsKeptAndNothingIsWrittenElsewhere) {
+  fs::create_directory(folder() + "/next");
   save(kOneLine, L"site.dgn");
-  save({.lines = {}, .attachments = {{.file = "site.dgn"}}}, L"plan.dgn");
-  for (const wchar_t* name : {L"site-Default.dwg", L"out\\site-Default.dwg"}) {
-    Drawing own;
-    own.add(std::make_unique<KyDbLine>(KyGePoint3d{0, 7, 0}, KyGePoint3d{1, 7, 0}));
-    ASSERT_EQ(own.database.saveAs(path(name)), Status::Ok);
+  for (const KyString& place : {KyString(), KyString(L"next\\")})
+    save({.lines = {}, .attachments = {{.file = "site.dgn"}}}, place + L"plan.dgn");
+  run("import plan.dgn out/plan.dwg");
+  fs::permissions(folder() + "/out/site.dwg", fs::perms::owner_read);
+  for (const std::string place : {"", "next/"}) {
+    save({.lines = {{{0, 7, 0}, {1, 7, 0}}}}, KyString::fromUtf8(place) + L"site.dgn");
+    const std::string notes = run("import " + place + "plan.dgn out/plan.dwg --overwrite");
+    EXPECT_TRUE(tells(notes, "Write-protected drawings of references")) << notes;
+    EXPECT_FALSE(fs::exists(folder() + "/" + place + "site.dwg"));
+    EXPECT_EQ(files("out"), (Names{"plan.dwg", "site.dwg"}));
+    expectPicture(L"out\\plan.dwg", {{{0, 0, 0}, {1, 0, 0}}});
   }
-  const std::string other = readFile(L"site-Default.dwg");
-  fs::permissions(folder() + "/out/site-Default.dwg", fs::perms::owner_read);
-  EXPECT_TRUE(tells(run("import plan.dgn out/plan.dwg --overwrite"), "Write-protected drawings of references"));
-  EXPECT_EQ(readFile(L"site-Default.dwg"), other);
-  EXPECT_EQ(files("out"), (Names{"plan.dwg", "site-Default.dwg"}));
-  expectPicture(L"out\\plan.dwg", {{{0, 7, 0}, {1, 7, 0}}});
+}
+
+// A partner's design gives way to a drawing that was made of it, also where it is a copy; others stay as they are.
+TEST_P(ReferenceFiles, OnlyTheDesignsOfAReferenceGiveWayToIt) {
+  save({.lines = {{{0, 1, 0}, {1, 1, 0}}}}, L"site.dgn");
+  save({.lines = {}, .attachments = {{.file = "site.dgn"}}}, L"plan.dgn");
+  for (const std::string name : {"plan", "site"}) run("import " + name + ".dgn out/" + name + ".dwg");
+  for (const std::string name : {"copy", "other"}) {
+    fs::create_directory(folder() + "/" + name);
+    for (const std::string file : {"/plan.dgn", "/site.dgn"}) fs::copy(folder() + file, folder() + "/" + name + file);
+  }
+  save({.lines = {{{0, 9, 0}, {1, 9, 0}}}}, L"other\\site.dgn");
+  const std::string others = readFile(L"other/site.dgn");
+  for (const std::string to : {"copy", "other", "."}) {
+    const Names before = files(to);
+    run("export out/plan.dwg " + to + "/plan.dgn --overwrite");
+    EXPECT_EQ(files(to).size(), before.size() + (to == "other" ? 1 : 0)) << to;
+  }
+  EXPECT_TRUE(readFile(L"other/site.dgn") == others);
+  EXPECT_TRUE(files("other").contains("site1.dgn"));
 }
 
 // 2 to the power of 12 places, and more ways through nine drawings than could ever be gone.

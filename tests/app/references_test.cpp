@@ -289,7 +289,10 @@ TEST_P(References, WhatIsMissingIsToldAndKeepsItsPlace) {
   const std::string notes = run("import plan.dgn plan.dwg");
   EXPECT_EQ(notes, "plan.dgn: References are missing, as their files were not found: 1 (" + folder() + "/lost.dgn).\n" +
                        "plan.dgn: References are missing, as their files cannot be read: 1 (" + folder() +
-                       "/picture.dgn).\n");
+                       "/picture.dgn).\n" +
+                       (isV8() ? ""
+                               : "plan.dgn: References that show the file of this name beside the plan, not the one in "
+                                 "their path: 1 (Q:\\jobs\\1998\\MOVED.DGN).\n"));
   expectPicture(L"plan.dwg", {{{3, 0, 0}, {4, 0, 0}}, {{4, 0, 0}, {5, 0, 0}}});
   const KyDbBlockReference& lost = *all<KyDbBlockReference>().at(0);
   EXPECT_EQ(lost.position(), (KyGePoint3d{1, 0, 0}));
@@ -306,23 +309,24 @@ TEST_P(References, WhatIsMissingIsToldAndKeepsItsPlace) {
 }
 
 TEST_P(References, ReplaceFilesOnlyWithLeave) {
-  save(kOneLine, L"site.dgn");
+  const auto saveSite = [&](double y) { save({.lines = {{{0, y, 0}, {1, y, 0}}}}, L"site.dgn"); };
+  saveSite(7);
   save({.lines = {}, .attachments = {{.file = "site.dgn"}}}, L"plan.dgn");
-  ASSERT_EQ(KyDbDatabase().saveAs(path(L"site-Default.dwg")), Status::Ok);
-  const std::string own = readFile(L"site-Default.dwg");
-  EXPECT_NE(run("import plan.dgn plan.dwg").find("site-Default.dwg is still the old one"), std::string::npos);
-  EXPECT_EQ(readFile(L"site-Default.dwg"), own);
+  EXPECT_EQ(run("import plan.dgn plan.dwg"), "");
+  EXPECT_EQ(exportAndImport("plan.dwg"), "");
+  const std::string old = readFile(L"site.dwg");
+  saveSite(0);
+  EXPECT_NE(run("import plan.dgn plan.dwg").find("site.dwg is still the old one"), std::string::npos);
   run("import plan.dgn plan.dwg --overwrite --set DGNIMPORTMAX=1", 1);
-  EXPECT_EQ(readFile(L"site-Default.dwg"), own);
+  EXPECT_EQ(readFile(L"site.dwg"), old);
   EXPECT_EQ(run("import plan.dgn plan.dwg --overwrite"), "");
   expectPicture(L"plan.dwg", {{{0, 0, 0}, {1, 0, 0}}});
 
-  std::filesystem::create_directory(folder() + "/out");
-  save({.lines = {{{0, 7, 0}, {1, 7, 0}}}}, L"out\\site-Default.dgn");
-  EXPECT_NE(exportAndImport("plan.dwg").find("site-Default.dgn is still the old one"), std::string::npos);
+  std::filesystem::remove(folder() + "/out/site.dwg");
+  EXPECT_NE(exportAndImport("plan.dwg").find("site.dgn is still the old one"), std::string::npos);
   expectPicture(L"out\\back.dwg", {{{0, 7, 0}, {1, 7, 0}}});
-  std::filesystem::remove(folder() + "/out/site-Default.dwg");
-  EXPECT_EQ(exportAndImport("plan.dwg", "--overwrite"), "");  // the new design has the resolution of the old one
+  std::filesystem::remove(folder() + "/out/site.dwg");
+  EXPECT_EQ(exportAndImport("plan.dwg", "--overwrite"), "");
   expectPicture(L"out\\back.dwg", {{{0, 0, 0}, {1, 0, 0}}});
 }
 

@@ -78,6 +78,22 @@ void nameReferencesByTheWay(KyDbDatabase& drawing, const KyString& drawingPath, 
   }
 }
 
+bool isCopyOf(const KyString& path, const KyString& other) {
+  if (isSameFile(path, other)) return true;
+  FileIdentity first, second;
+  if (!fileIdentity(path, first) || !fileIdentity(other, second) || first.size != second.size) return false;
+  Bytes bytes, others;
+  return readWholeFile(path, bytes) && readWholeFile(other, others) && bytes == others;
+}
+
+void reportOtherFile(const KyString& wanted, const KyString& found, const KyString& masterPath) {
+  const KyString folder = folderOf(found);
+  if (found.isEmpty() || !isSameFile(folder, folderOf(masterPath)) || isCopyOf(found, wanted)) return;
+  const auto nameOf = [](const KyString& folder) { return splitPath(folder.left(folder.length() - 1)).name; };
+  const bool hasMoved = !fileExists(wanted) && nameOf(folder).equalsNoCase(nameOf(folderOf(wanted)));
+  if (!hasMoved) recordLossOnce(MsLoss::OtherReferenceFile, wanted);
+}
+
 void reportMissingReference(const KyString& path) { recordLossOnce(MsLoss::MissingReference, path); }
 
 void reportUnreadableReference(const KyString& path) { recordLossOnce(MsLoss::UnreadableReference, path); }

@@ -25,6 +25,10 @@ KyString folderOf(const KyString& path);  // with its last separator
 void nameReferencesByTheWay(KyDbDatabase& drawing, const KyString& drawingPath, const MsDgnImportOptions& options,
                             const MsReferenceBlocks& usersReferences = {});
 
+bool isCopyOf(const KyString& path, const KyString& other);  // or the file itself
+// A reference takes the file of its name that lies beside the master, where its own path leads nowhere. That is told,
+// unless the folder there is called like the one in its path: then the project has only moved.
+void reportOtherFile(const KyString& wanted, const KyString& found, const KyString& masterPath);
 void reportMissingReference(const KyString& path);
 void reportUnreadableReference(const KyString& path);
 void reportMissingModel(const KyString& path, const KyString& modelName);

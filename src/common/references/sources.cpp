@@ -30,13 +30,13 @@ constexpr wchar_t kSourceEntry[] = L"DGN_SOURCE";  // of the dictionary of named
 // project comes from another folder now, what its references became is found from there.
 struct ToldSource {
   KyString path{};                // empty: nothing
-  std::int64_t unit = 0;          // nanometres, which no locale spells otherwise; 0: no reference looks for this file
+  std::int64_t unit = 0;          // nanometres, which no locale spells otherwise; 0: not known
   bool keepsMasterUnits = false;  // see MsReferenceSource
   KyString model{};
-  bool showsNested = false;  // the references of its source, too
-  KyString formerPath{};     // of the user's own
-  KyString originPath{};     // what the source itself was made of then
-  bool isUnread = false;     // there is a file, which nobody could read
+  bool showsNested = false;              // the references of its source, too
+  KyString formerPath{};                 // of the user's own
+  std::optional<KyString> originPath{};  // what the source itself was made of then; none: not known
+  bool isUnread = false;                 // there is a file, which nobody could read
 
   bool isUsers() const { return !formerPath.isEmpty(); }
 };
@@ -55,7 +55,7 @@ constexpr int kShowsNested = 1, kKeepsMasterUnits = 2, kTellsOrigin = 4;  // mar
 
 KyString describe(const ToldSource& told, const KyString& madeFile) {
   const KyString former = makeRelativePath(told.formerPath, madeFile),
-                 origin = makeRelativePath(told.originPath, madeFile);
+                 origin = makeRelativePath(told.originPath.value_or(KyString()), madeFile);
   const int marks =
       kTellsOrigin | (told.showsNested ? kShowsNested : 0) | (told.keepsMasterUnits ? kKeepsMasterUnits : 0);
   KyString text;
@@ -96,12 +96,13 @@ ToldSource parse(KyString rest, const KyString& madeFile) {
   const std::int64_t marks = cutOffNumber(rest);
   told.showsNested = (marks & kShowsNested) != 0;
   told.keepsMasterUnits = (marks & kKeepsMasterUnits) != 0;
+  const bool tellsOrigin = (marks & kTellsOrigin) != 0;
   const auto model = static_cast<std::size_t>(cutOffNumber(rest)),
              former = static_cast<std::size_t>(cutOffNumber(rest)),
-             origin = (marks & kTellsOrigin) != 0 ? static_cast<std::size_t>(cutOffNumber(rest)) : 0;
+             origin = tellsOrigin ? static_cast<std::size_t>(cutOffNumber(rest)) : 0;
   told.model = cutOff(rest, model);
   told.formerPath = pathOf(cutOff(rest, former));
-  told.originPath = pathOf(cutOff(rest, origin));
+  if (tellsOrigin) told.originPath = pathOf(cutOff(rest, origin));
   told.path = pathOf(rest);
   return told;
 }
@@ -143,10 +144,8 @@ ToldSource toldOfReference(const MsReferenceSource& source) {
           .originPath = askForSource(source.path).path};
 }
 
-// One that the user has named otherwise than its source is looked for by no reference.
 ToldSource toldOfUsers(const MsReferenceSource& source, const KyString& madeFile, bool hasReferences) {
   ToldSource told = toldOfReference(source);
-  if (!isNamedAlike(madeFile, source.path)) told.unit = 0, told.keepsMasterUnits = false;
   told.formerPath = hasReferences ? findFormerPath(source.path, madeFile) : source.path;
   return told;
 }
@@ -155,7 +154,7 @@ void tellOfShownReferences(const ToldSource& told, const KyString& drawingPath) 
   const MsDatabaseBase* design = currentDgnDatabase();
   if (!told.showsNested || !design || !design->isV7()) return;
   const ToldSource before = askForSource(drawingPath);
-  if (before.isUsers() || before.unit == 0 || !isSameFile(before.path, told.path)) return;
+  if (before.isUsers() || !isSameFile(before.path, told.path)) return;
   reportMessage(moduleState().losses.prefix() +
                 L"Sheets and sites that attach this drawing now show its references too; version 7 does not.");
 }
@@ -166,8 +165,7 @@ bool hasUsersSeed() {
   return !seed.isEmpty() && !seed.startsWith(moduleFolder());
 }
 
-// ---- The choice. A file belongs to the reference that it was made of, or that was made of it. What tells of another
-// source stays as it is, and the reference takes the next name.
+// ---- The choice, as the table in sources.h says.
 
 class ReferenceFileChoice {
  public:
@@ -187,7 +185,7 @@ class ReferenceFileChoice {
         if (awaitsAnother(place)) continue;
         if (!lock) lock = lockFolder(folderOf(path));  // runs side by side take new names in turn: it can be there now
       }
-      if (const std::optional<MsReferenceUse> use = findUse(place)) return {path, *use};
+      if (const std::optional<MsReferenceUse> use = findUse(path)) return {path, *use};
     }
   }
 
@@ -206,14 +204,14 @@ class ReferenceFileChoice {
   const wchar_t* madeExtension() const { return m_isImport ? L".dwg" : L".dgn"; }
   const wchar_t* sourceExtension() const { return m_isImport ? L".dgn" : L".dwg"; }
 
-  std::optional<MsReferenceUse> findUse(const KyString& place) const {  // none: the file belongs to something else
-    const KyString path = place + madeExtension();
+  std::optional<MsReferenceUse> findUse(const KyString& path) const {  // none: the file belongs to something else
     if (!fileExists(path)) return MsReferenceUse::Make;
     const ToldSource told = askForSource(path);
-    if (told.isUnread || isDrawnByUser(told, place)) return {};
-    if (belongsToSource(told, place)) return isUsersOwn(told) ? MsReferenceUse::Keep : askForLeave(path);
-    const bool isReplaced = isOfFormerSource(told) && askForLeave(path) == MsReferenceUse::Make;
-    return isReplaced ? std::optional(MsReferenceUse::Make) : std::nullopt;
+    if (told.isUnread || !countsAlike(told)) return {};
+    if (belongsToSource(path, told)) return isUsersOwn(told) ? MsReferenceUse::Keep : askForLeave(path);
+    if (!isOfFormerSource(told)) return {};
+    const MsReferenceUse use = askForLeave(path);
+    return use == MsReferenceUse::Keep ? std::nullopt : std::optional(use);  // it shows what was delivered before
   }
 
   MsReferenceUse askForLeave(const KyString& path) const {
@@ -224,17 +222,11 @@ class ReferenceFileChoice {
     return replaces ? MsReferenceUse::Make : MsReferenceUse::Keep;
   }
 
-  // Such drawings tell nothing, nor did those of early imports, whose names say the model.
-  bool isDrawnByUser(const ToldSource& told, const KyString& place) const {
-    return m_isImport && told.path.isEmpty() && !place.endsWith(L"-" + m_wish.source.model);
-  }
-
   bool isUsersOwn(const ToldSource& told) const { return m_isImport && told.isUsers(); }
 
-  bool belongsToSource(const ToldSource& told, const KyString& place) const {
-    const bool isOrigin = isSourceMadeOf(place + madeExtension(), told);
-    if (told.path.isEmpty()) return isOrigin || !awaitsAnother(place);
-    return countsAlike(told) && fits(told) && (isOrigin || isMadeOfSource(told));
+  bool belongsToSource(const KyString& path, const ToldSource& told) const {
+    const bool isDrawnByHand = m_isImport && told.path.isEmpty();
+    return fits(told) && (isMadeOfSource(told) || (!isDrawnByHand && isOriginOfSource(path)));
   }
 
   // Another file of that name, there or beside the user's own, will become this one.
@@ -247,17 +239,20 @@ class ReferenceFileChoice {
   }
 
   bool countsAlike(const ToldSource& told) const {
-    return told.unit == inNanometres(m_wish.source.unit) || (told.keepsMasterUnits && m_wish.source.keepsMasterUnits);
+    return told.unit == 0 || told.unit == inNanometres(m_wish.source.unit) ||
+           (told.keepsMasterUnits && m_wish.source.keepsMasterUnits);
   }
 
   bool isMadeOfSource(const ToldSource& told) const {
     return told.model == m_wish.source.model && isSameFile(told.path, m_wish.source.path);
   }
 
-  // And it is still what it was then: another one can lie there now.
-  bool isSourceMadeOf(const KyString& path, const ToldSource& told) const {
-    const ToldSource source = askForSource(m_wish.source.path);
-    return isSameFile(path, source.path) && (told.path.isEmpty() || isSameFile(told.path, source.originPath));
+  // The source was made of it, or of what it is a copy of, and that is still what it was: another one can lie there
+  // now.
+  bool isOriginOfSource(const KyString& path) const {
+    const ToldSource source = askForSource(m_wish.source.path), origin = askForSource(source.path);
+    const bool isAnother = !origin.path.isEmpty() && source.originPath && !isSameFile(origin.path, *source.originPath);
+    return !isAnother && isCopyOf(path, source.path);
   }
 
   // What the user has imported shows the references of its design, as he sees them there.
@@ -265,7 +260,7 @@ class ReferenceFileChoice {
 
   // The source lies to the user's own as the one that it was made of did before.
   bool isOfFormerSource(const ToldSource& told) const {
-    if (isUsersOwn(told) || !countsAlike(told) || told.model != m_wish.source.model) return false;
+    if (isUsersOwn(told) || told.model != m_wish.source.model) return false;
     const KyString way = makeRelativePath(m_wish.source.path, m_users);
     const auto layBeside = [&](const KyString& users) {
       return isNamedAlike(users, m_users) && isSameFile(told.path, resolveRelativePath(way, users));
@@ -304,7 +299,9 @@ void tellSource(MsDatabaseBase& design, KyDbDatabase& drawing) {
   const KyString& path = design.getFileName();
   const ToldSource told =
       isUsers ? toldOfUsers(source, path, !findReferenceBlocks(drawing).empty()) : toldOfReference(source);
-  (void)design.setSourceDrawing(describe(told, path));  // or it tells nothing
+  const KyString text = describe(told, path);
+  if (!isUsers) activeNameMaps()->toldSources()[path] = text;  // of the user's, what it told before is asked for
+  (void)design.setSourceDrawing(text);                         // or it tells nothing
 }
 
 void tellSource(KyDbDatabase& drawing, const KyString& drawingPath, const MsReferenceSource& source, bool showsNested) {
@@ -313,7 +310,9 @@ void tellSource(KyDbDatabase& drawing, const KyString& drawingPath, const MsRefe
   ToldSource told = isUsers ? toldOfUsers(source, drawingPath, showsNested) : toldOfReference(source);
   told.showsNested = showsNested;
   if (isUsers) tellOfShownReferences(told, drawingPath);
-  addXrecord(drawing.namedObjectsId(), kSourceEntry, {{xrecordcode::kText, describe(told, drawingPath)}});
+  const KyString text = describe(told, drawingPath);
+  if (!isUsers) activeNameMaps()->toldSources()[drawingPath] = text;
+  addXrecord(drawing.namedObjectsId(), kSourceEntry, {{xrecordcode::kText, text}});
 }
 
 MsReferenceFile chooseReferenceFile(const MsReferenceWish& wish, const std::function<KyString(int)>& nameOf) {

@@ -44,7 +44,20 @@ struct MsReferenceWish {
   std::uint32_t existingFileOperation = 0;
   bool showsNested = true;  // with the references that the source has itself
 };
-// The file that was made of this source before, or the first that is free. The names, without extension, count from 0.
+// The first of the names, which count from 0 and lack the extension, where one of these lies:
+//
+//                                                     without leave    with --overwrite, or the host's leave
+//   nothing                                           made             made
+//   what was made of this source                      kept             made anew
+//   the same, imported by the user                    kept             kept
+//   what this source was made of, or a copy of it,
+//     but no drawing by hand                          as the two rows above
+//   what was made of this source's last delivery,
+//     but not imported by the user                    next name        made anew
+//   all else: drawn by somebody, made of another
+//     source or in another unit, damaged              next name        next name
+//
+// A free name is left to another source of that name if there is one, in the same folder or beside the user's own.
 MsReferenceFile chooseReferenceFile(const MsReferenceWish& wish, const std::function<KyString(int)>& nameOf);
 // What the user has made of this design himself: it lies to his target as the design lies to the one that he imports.
 // Empty without one.

@@ -31,8 +31,10 @@ KyString findDrawing(const KyString& stored) {
   constexpr int kFindXref = 2;
   const KyString path = findHostFile(stored, kFindXref);
   const KyString own = getDatabaseFileName(*currentDwgDatabase());
-  if ((own.isEmpty() || !isRelativePath(path)) && fileExists(path)) return path;
-  return resolveReferenceFilePath(path, path, own, HostSearch::Yes);
+  const bool isFound = (own.isEmpty() || !isRelativePath(path)) && fileExists(path);
+  const KyString found = isFound ? path : resolveReferenceFilePath(path, path, own, HostSearch::Yes);
+  if (!own.isEmpty()) reportOtherFile(expectedReferencePath(stored, own), found, own);
+  return found;
 }
 
 void describe(MsDatabaseBase& file, int lunits, MsExportedReference& exported) {

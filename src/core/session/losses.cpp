@@ -79,7 +79,7 @@ constexpr LossText kTexts[] = {
     {MsLoss::MovedReference, L"References that no longer lie where they were, but at the edge of the design plane",
      L"A seed of a coarser resolution, such as %seed, has room for them."},
     {MsLoss::OtherReferenceFile,
-     L"References that show the file of this name beside the design, not the one in their path", nullptr},
+     L"References that show the file of this name beside the plan, not the one in their path", nullptr},
     {MsLoss::ProtectedReference, L"Write-protected drawings of references were used as they are", nullptr},
     {MsLoss::TiltedImage,
      L"Images that slope lie flat, and upright ones were left out, since version 7 has only flat ones", nullptr},

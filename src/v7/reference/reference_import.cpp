@@ -80,6 +80,8 @@ Status MsV7Reference::appendToDwg(KyDbBlockTableRecord& owner, KyDbObjectIdArray
   if (referencemode::of(file->getSettingsRecord()) == referencemode::kDrawingsWithoutSheets) {
     return reportSkippedReference(path), Status::Ok;  // only version 8 has that choice
   }
+  if (!m_fileName.isEmpty())
+    reportOtherFile(expectedReferencePath(m_fileName, file->getFileName()), path, file->getFileName());
   switch (chooseReferenceRoad(file->getSettingsRecord(), !hasExtension(path, L".dwg"), isOtherFile(path))) {
     case ReferenceRoad::Drawing:
       return importAsXref(owner, path, *file, ids);

@@ -66,15 +66,12 @@ Status MsReferenceAttachment::appendToDwg(KyDbBlockTableRecord& owner, KyDbObjec
   return Status::Ok;
 }
 
-// The bare name is looked for beside the design before the whole path is tried. Where both lead to copies of one file,
-// as in a project that was copied whole, nothing is lost.
+// The bare name is looked for beside the design before the whole path is tried, which is that of another computer
+// often.
 void MsReferenceAttachment::tellOtherFile(const MsDatabase& file) const {
   if (file.getSettingsRecord().translationOption & referencemode::kInsideSelfAttachment) return;  // told outside
-  const KyString wanted = expectedReferencePath(m_fullFileSpec, file.getFileName()), found = findFile(file);
-  if (m_fullFileSpec.isEmpty() || !fileExists(wanted) || isSameFile(found, wanted)) return;
-  Bytes shown, meant;
-  const bool areCopies = readWholeFile(found, shown) && readWholeFile(wanted, meant) && shown == meant;
-  if (!areCopies) recordLoss(MsLoss::OtherReferenceFile, wanted);
+  const KyString wanted = expectedReferencePath(m_fullFileSpec, file.getFileName());
+  if (!m_fullFileSpec.isEmpty() && fileExists(wanted)) reportOtherFile(wanted, findFile(file), file.getFileName());
 }
 
 // Each enclosing context holds the nest depth of the attachment that led on from it.

@@ -32,6 +32,12 @@ class HostReferences : public ConversionFixture, public testing::WithParamInterf
     for (const auto& entry : fs::directory_iterator(folder())) names.insert(entry.path().filename());
     return names;
   }
+  // Makes its drawing, so that the host is asked about that the next time.
+  void importAsReference(const std::string& design) {
+    Plan{.lines = {}, .attachments = {{.file = design}}}.save(path(L"before.dgn"), GetParam());
+    Drawing before;
+    EXPECT_EQ(importFile(path(L"before.dgn"), before), Status::Ok);
+  }
   // Runs that within the conversion, whenever the host is asked about a drawing that is there.
   Status importAsking(const KyString& name, std::function<void()> onQuestion) {
     const DgnFileHandle file = DGNLoadFile(path(name), KyString(), 0x80000000, 1);
@@ -92,7 +98,7 @@ TEST_P(HostReferences, WhatIsBoundWithinAnImportLeavesItWhole) {
   Plan{.lines = {}}.save(path(L"first.dgn"), GetParam());
   Plan{.lines = {}, .attachments = {{.file = "first.dgn"}, {.file = "site.dgn", .at = {0, 3, 0}}}}.save(
       path(L"outer.dgn"), GetParam());
-  ASSERT_EQ(KyDbDatabase().saveAs(path(L"first-Default.dwg")), Status::Ok);
+  importAsReference("first.dgn");
   Drawing other;
   const auto convertOther = [&] { EXPECT_EQ(importBound(path(L"plan.dgn"), other.database), Status::Ok); };
   EXPECT_EQ(importAsking(L"outer.dgn", convertOther), Status::Ok);
@@ -106,11 +112,11 @@ TEST_P(HostReferences, ARingLeavesNoEmptyDrawingOnTheWay) {
   Plan{.lines = {}, .attachments = {{.file = "b.dgn"}, {.file = "asks.dgn"}}}.save(path(L"a.dgn"), GetParam());
   Plan{.lines = {}, .attachments = {{.file = "a.dgn"}}}.save(path(L"b.dgn"), GetParam());
   Plan{.lines = {}}.save(path(L"asks.dgn"), GetParam());
-  ASSERT_EQ(KyDbDatabase().saveAs(path(L"asks-Default.dwg")), Status::Ok);
+  importAsReference("asks.dgn");
   std::set<std::string> onTheWay;
   const auto look = [&] { onTheWay.merge(files()); };
   EXPECT_EQ(importAsking(L"a.dgn", look), Status::Ok);
-  EXPECT_TRUE(onTheWay.contains("asks-Default.dwg"));
+  EXPECT_TRUE(onTheWay.contains("asks.dwg"));
   EXPECT_FALSE(onTheWay.contains("b.dwg"));
   EXPECT_TRUE(files().contains("b.dwg"));
 }
@@ -179,8 +185,8 @@ TEST_P(HostReferences, AnExportThatFailsLeavesOldFilesWhole) {
     ASSERT_EQ(attachXref(&drawing.database, path(KyString(name) + L".dwg"), name, id), Status::Ok);
     drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), id));
   }
-  writeFile(L"second.dgn", "old");
-  writeFile(L"out.dgn", "old");
+  ASSERT_EQ(DGNExport(target().c_str(), MsDgnExportOptions(), &drawing.database, nullptr, GetParam()), Status::Ok);
+  const std::string second = readFile(L"second.dgn"), out = readFile(L"out.dgn");
   if (GetParam()) {
     failWrites(path(L"second.dgn"), 0);
   } else {
@@ -193,8 +199,8 @@ TEST_P(HostReferences, AnExportThatFailsLeavesOldFilesWhole) {
   });
   const KyString reason = GetParam() ? L"." : L": it is write-protected.";
   EXPECT_EQ(notes, std::vector{path(L"second.dgn") + L": the design of this reference could not be written" + reason});
-  EXPECT_EQ(readFile(L"second.dgn"), "old");
-  EXPECT_EQ(readFile(L"out.dgn"), "old");
+  EXPECT_TRUE(readFile(L"second.dgn") == second);
+  EXPECT_TRUE(readFile(L"out.dgn") == out);
   std::set<std::string> names = files();
   names.erase("first.dgn");  // complete, and may stay
   EXPECT_EQ(names, (std::set<std::string>{"DgnSetups.ini", "first.dwg", "second.dwg", "second.dgn", "out.dgn"}));
