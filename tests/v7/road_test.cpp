@@ -7,6 +7,7 @@
 #include "tests/support/shown_drawing.h"
 #include "tests/support/v7_export.h"
 #include "v7/element/factories.h"
+#include "v7/geometry/line_string.h"
 
 namespace {
 
@@ -71,6 +72,41 @@ TEST_F(V7Road, EveryKindLooksTheSameInEveryUnitAndPlace) {
     expectPart(before, after, true);
     expectPart(after, last, false);
     expectPart(last, after, false);
+  }
+}
+
+// A terrain in steps of 1 cm, in which an even slope isn't quite even, imported and exported over itself.
+TEST_F(V7Road, TheLinesOfATerrainReturnPointForPoint) {
+  using Points = std::vector<KyGePoint3d>;
+  const auto linesIn = [](MsV7Database& file) {
+    std::vector<Points> lines;
+    for (const MsV7GrElement* element : drawnBy(file)) {
+      Points& line = lines.emplace_back();
+      const bool isChain = element->getType() == v7::type::kComplexChain;
+      for (std::size_t i = 0; i < (isChain ? element->getChildCount() : 1); ++i) {
+        const auto* part = dynamic_cast<const MsV7LineString3D*>(isChain ? element->getChild(i) : element);
+        for (const KyGePoint3d& point : part ? part->points() : PooledVector<KyGePoint3d>())
+          if (line.empty() || line.back() != point) line.push_back(point);
+      }
+    }
+    return lines;
+  };
+  V7Design terrain(true, {"m", "cm", 100, 1});
+  std::vector<Points> expected;
+  for (const int count : {2, 3, 20, 65, 101}) {
+    for (const double slope : {0.0, 0.031, 0.31}) {
+      Points& line = expected.emplace_back();
+      for (int i = 0; i < count; ++i) line.push_back({i * 700.0, i * i * 3.0, std::round(10437 + i * 700 * slope)});
+      terrain.add(v7words::lineString({}, line, true));
+    }
+  }
+  terrain.save(target());
+  for (int trip = 0; trip < 2; ++trip) {
+    Drawing site;
+    ASSERT_EQ(importFile(target(), site), Status::Ok);
+    ASSERT_EQ(DGNExport(target().c_str(), {}, &site.database, nullptr, false), Status::Ok);
+    ASSERT_EQ(readDesign(target()), Status::Ok);
+    EXPECT_EQ(linesIn(*design), expected);
   }
 }
 

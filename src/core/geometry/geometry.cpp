@@ -158,9 +158,8 @@ KyGeVector3d normalAcross(const KyGeVector3d& direction, const KyGeVector3d& nor
 }
 
 bool lieLevel(const std::vector<KyGePoint3d>& points, double slack) {
-  constexpr double kOfHeights = 0.2;  // a height moves by half a step where corners leave their plane by up to three
-  return std::ranges::all_of(
-      points, [&](const KyGePoint3d& point) { return std::abs(point.z - points[0].z) <= kOfHeights * slack; });
+  return std::ranges::all_of(points,
+                             [&](const KyGePoint3d& point) { return std::abs(point.z - points[0].z) <= slack; });
 }
 
 bool computePointsPlane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal, double slack) {
@@ -186,7 +185,7 @@ bool computePointsPlane(const std::vector<KyGePoint3d>& points, KyGeVector3d& no
   });
   const KyGeVector3d across = along.crossProduct(aside);
   if (across.length() <= kSlack) return false;
-  if (lieLevel(points, slack)) {
+  if (lieLevel(points)) {
     normal = KyGeVector3d::kUnitZ;
     return true;
   }

@@ -66,7 +66,6 @@ KyGeVector3d normalAcross(const KyGeVector3d& direction, const KyGeVector3d& nor
 // plane by the slack: coordinates that a file has rounded do. A level outline is seen from above, whichever way it
 // runs, so that its elevation is its height.
 bool computePointsPlane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal, double slack = 1e-6);
-// Whether the points lie at one height, within what rounding moves a point whose plane has that slack.
 bool lieLevel(const std::vector<KyGePoint3d>& points, double slack = 1e-6);
 
 // ---- No conversion calls these.

@@ -230,6 +230,13 @@ bool MsV7GrElement::getNormal(KyGeVector3d& normal) const {
   return true;
 }
 
+double MsV7GrElement::getRounding() const {
+  double most = 0.0;
+  for (std::size_t i = 0; i < getChildCount(); ++i)
+    if (const MsV7GrElement* component = cast(getChild(i))) most = std::max(most, component->getRounding());
+  return most;
+}
+
 bool MsV7GrElement::collectComponentVertices(std::vector<KyGePoint3d>& points) const {
   std::vector<KyGePoint3d> collected;
   for (std::size_t i = 0; i < getChildCount(); ++i) {

@@ -109,7 +109,7 @@ class MsV7GrElement : public MsV7Element {
   // coordinates. Only the classes that have such a thing answer true or add something.
   virtual bool getStartPoint(KyGePoint3d& point) const;
   virtual bool getEndPoint(KyGePoint3d& point) const;
-  virtual double getRoundingOfEnds() const { return 0.0; }  // how far the file has moved them, at most; in UORs
+  virtual double getRounding() const;  // how far the file has moved the points, at most; in UORs
   virtual bool appendVertices(std::vector<KyGePoint3d>& points) const;
   bool collectComponentVertices(std::vector<KyGePoint3d>& points) const;  // all components', or nothing and false
   [[nodiscard]] virtual Status collectHatchLoops(MsV7HatchLoops& loops, KyDbHatch& hatch) const;

@@ -97,14 +97,6 @@ bool MsV7BSplineCurve::getEndPoint(KyGePoint3d& point) const {
   return shape.has_value();
 }
 
-double MsV7BSplineCurve::getRoundingOfEnds() const {
-  double rounding = 0.0;
-  for (std::size_t i = 0; i < getChildCount(); ++i)  // only poles have any
-    if (const MsV7GrElement* component = cast(getChild(i)))
-      rounding = std::max(rounding, component->getRoundingOfEnds());
-  return rounding;
-}
-
 bool MsV7BSplineCurve::appendVertices(std::vector<KyGePoint3d>& points) const {
   for (const KyGePoint3d& pole : poles()) points.push_back(toDwg(pole));
   return true;
@@ -113,7 +105,7 @@ bool MsV7BSplineCurve::appendVertices(std::vector<KyGePoint3d>& points) const {
 bool MsV7BSplineCurve::getNormal(KyGeVector3d& normal) const {
   normal = KyGeVector3d::kUnitZ;
   std::vector<KyGePoint3d> points;
-  return !m_is3D || (appendVertices(points) && findV7Plane(points, normal));
+  return !m_is3D || (appendVertices(points) && findV7Plane(points, normal, getRounding()));
 }
 
 Status MsV7BSplineCurve::collectHatchLoops(MsV7HatchLoops& loops, KyDbHatch& hatch) const {
@@ -128,7 +120,7 @@ Status MsV7BSplineCurve::appendHatchBoundary(MsV7HatchLoop& loop, KyDbHatch& hat
   const std::optional<MsSplineShape> shape = getShape();
   if (!shape) return Status::Ok;
   std::vector<KyGePoint2d> points;
-  if (Status status = polesInHatch(shape->poles, m_is3D, hatch, points, getV7PlaneSlack());
+  if (Status status = polesInHatch(shape->poles, m_is3D, hatch, points, getV7PlaneSlack(getRounding()));
       failed(status) || points.empty())
     return status;
 

@@ -28,7 +28,6 @@ class MsV7BSplineCurve final : public MsV7GrElement {
   [[nodiscard]] Status appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
   bool getStartPoint(KyGePoint3d& point) const override;  // on the curve
   bool getEndPoint(KyGePoint3d& point) const override;
-  double getRoundingOfEnds() const override;
   bool appendVertices(std::vector<KyGePoint3d>& points) const override;
   bool getNormal(KyGeVector3d& normal) const override;
   [[nodiscard]] Status collectHatchLoops(MsV7HatchLoops& loops, KyDbHatch& hatch) const override;

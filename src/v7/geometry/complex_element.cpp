@@ -92,7 +92,7 @@ std::optional<MsV7ComplexGraphBase::Gap> MsV7ComplexGraphBase::getComponentGap(s
   if (!before || !behind || !before->getEndPoint(gap.start) || !behind->getStartPoint(gap.end)) return std::nullopt;
   const double width = gap.start.distanceTo(gap.end);
   // Two lines round a common end alike; between a line and an arc the rounding shows.
-  const double ofBefore = before->getRoundingOfEnds(), ofBehind = behind->getRoundingOfEnds();
+  const double ofBefore = before->getRounding(), ofBehind = behind->getRounding();
   const double rounding = ofBefore == ofBehind ? ofBefore : ofBefore + ofBehind;
   if (width < v7::kSmallestGap + rounding || convertLengthDgn2Dwg(width) < kTiny) return std::nullopt;
   return gap;

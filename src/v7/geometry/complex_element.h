@@ -47,7 +47,10 @@ class MsV7ComplexGraphBase : public MsV7GrElement {
   std::optional<KyGeLineSeg2d> componentGapSegment(std::size_t component, const KyGeVector3d& normal) const;
 
   bool findPlane(KyGeVector3d& normal) const;  // false: the components lie in none, or in many
+  // Of straight components that meet, and the vertex at which each starts; no points where one is anything else.
+  std::vector<KyGePoint3d> joinStraightComponents(std::vector<int>& firstVertices) const;
   bool needsBlock() const;
+  [[nodiscard]] Status toDwgInSpace(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);  // without a plane
   [[nodiscard]] Status toDwgPolyline(const KyGeVector3d& normal, KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
   [[nodiscard]] Status toDwgBlockReference(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
   // The one entity for all components: dimensions look there for each of them.

@@ -1,6 +1,7 @@
 // Complex chains and shapes on their way into a drawing.
 #include <deque>
 
+#include "common/curves/lines.h"
 #include "common/curves/outlines.h"
 #include "common/curves/polylines.h"
 #include "common/drawing/symbol_tables.h"
@@ -145,7 +146,21 @@ bool MsV7ComplexGraphBase::findPlane(KyGeVector3d& normal) const {
     // Components without vertices lie where the others do.
     if (const MsV7GrElement* component = cast(getChild(i))) (void)component->appendVertices(points);
   }
-  return findV7Plane(points, normal);
+  return findV7Plane(points, normal, getRounding());
+}
+
+std::vector<KyGePoint3d> MsV7ComplexGraphBase::joinStraightComponents(std::vector<int>& firstVertices) const {
+  std::vector<KyGePoint3d> points;
+  for (std::size_t i = 0; i < getChildCount(); ++i) {
+    const MsV7GrElement* component = cast(getChild(i));
+    const bool isStraight =
+        component && (component->getType() == v7::type::kLine || component->getType() == v7::type::kLineString);
+    if (!isStraight || ((i > 0 || isClosed()) && getComponentGap(i))) return {};
+    if (!points.empty()) points.pop_back();
+    firstVertices.push_back(static_cast<int>(points.size()));
+    component->appendVertices(points);
+  }
+  return points;
 }
 
 bool MsV7ComplexGraphBase::needsBlock() const {
@@ -166,11 +181,22 @@ KyGePoint3d MsV7ComplexGraphBase::getFirstPoint() const {
 Status MsV7ComplexGraphBase::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
   if (isEmpty()) return Status::Ok;
   KyGeVector3d normal;
-  if (getChainImportOption() || !findPlane(normal)) return importComponents(target, ids, Part::OfDrawing);
+  if (getChainImportOption()) return importComponents(target, ids, Part::OfDrawing);
+  if (!findPlane(normal)) return toDwgInSpace(target, ids);
   const Status status = !showsOutline() ? Status::Ok
                         : needsBlock()  ? toDwgBlockReference(target, ids)
                                         : toDwgPolyline(normal, target, ids);
   return failed(status) ? status : createDwgHatches(target, ids, getFirstPoint());
+}
+
+// As a line string or shape of so many points, were there one.
+Status MsV7ComplexGraphBase::toDwgInSpace(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
+  std::vector<int> firstVertices;
+  const std::vector<KyGePoint3d> points = joinStraightComponents(firstVertices);
+  if (points.empty() || lieOnOneLine(points)) return importComponents(target, ids, Part::OfDrawing);
+  if (!isClosed()) return postWhole(createStraightSpline(points), firstVertices, target, ids);
+  auto outline = std::make_unique<KyDb3dPolyline>(Polyline3dType::Simple, points, true);
+  return postWhole(std::move(outline), firstVertices, target, ids);
 }
 
 Status MsV7ComplexGraphBase::toDwgPolyline(const KyGeVector3d& normal, KyDbBlockTableRecord& target,

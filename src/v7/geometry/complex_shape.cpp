@@ -51,5 +51,5 @@ bool MsV7ComplexShape::getNormal(KyGeVector3d& normal) const {
   normal = KyGeVector3d::kUnitZ;
   if (!is3D()) return true;
   std::vector<KyGePoint3d> points;
-  return appendVertices(points) && findV7Plane(points, normal);
+  return appendVertices(points) && findV7Plane(points, normal, getRounding());
 }

@@ -85,16 +85,25 @@ Status writeV7Fractions(MsByteStream& stream, std::span<const Point> points, std
   return MsV7Element::writeWordListLinkage(stream, fractions, check);
 }
 
-double getV7PlaneSlack() {
-  constexpr double kSlack = 3.0;  // UORs
-  return std::max(1e-6, convertLengthDgn2Dwg(kSlack));
+template <class Point>
+bool lieOnWholeUnits(std::span<const Point> points) {
+  bool areWhole = true;
+  forEachCoordinate(points, [&](double value) { areWhole &= fractionToV7Short(value) == 0; });
+  return areWhole;
 }
 
-bool findV7Plane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal) {
-  return computePointsPlane(points, normal, getV7PlaneSlack());
+double getV7Slack(double rounding) { return std::max(1e-6, convertLengthDgn2Dwg(rounding)); }
+double getV7PlaneSlack(double rounding) { return getV7Slack(3.5 * rounding); }
+
+bool findV7Plane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal, double rounding) {
+  if (!computePointsPlane(points, normal, getV7PlaneSlack(rounding))) return false;
+  // Beside lines that are rounded, an arc keeps its height.
+  if (lieLevel(points, getV7Slack(rounding))) normal = KyGeVector3d::kUnitZ;
+  return true;
 }
 
 #define INSTANTIATE(Point)                                                                               \
+  template bool lieOnWholeUnits(std::span<const Point>);                                                 \
   template KyDbExtents rangeOfV7Points(std::span<const Point>);                                          \
   template Status readV7Points(MsByteStream&, std::span<Point>, std::uint16_t&);                         \
   template Status writeV7Points(MsByteStream&, std::span<const Point>, std::uint16_t&);                  \

@@ -26,8 +26,13 @@ template <class Point>
 template <class Point>
 [[nodiscard]] Status writeV7Fractions(MsByteStream& stream, std::span<const Point> points, std::uint16_t check);
 
-// How far a point can be from where it was drawn when its file holds whole units only. In UORs.
-constexpr double kRoundingOfV7Points = 0.87;  // half the diagonal of a cube
-// Of the drawing's points of one element; rounding takes the corners of a plane up to 2.4 UORs out of it.
-bool findV7Plane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal);
-double getV7PlaneSlack();  // drawing units
+// Whether no point has fractions: other programs write more of them in one element than fit beside fractions.
+template <class Point>
+bool lieOnWholeUnits(std::span<const Point> points);
+
+// How far a point can be from where it was drawn, in UORs: half the diagonal of a cube.
+constexpr double roundingOfV7Points(bool haveFractions) { return haveFractions ? 0.87 / 32767 : 0.87; }
+double getV7Slack(double rounding);       // the same in drawing units
+double getV7PlaneSlack(double rounding);  // it takes the corners of a plane up to three times as far out of it
+// Of the drawing's points of one element with that rounding.
+bool findV7Plane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal, double rounding);

@@ -27,7 +27,7 @@ class MsV7LineBase : public MsV7GrElement {
   [[nodiscard]] Status createDwgEntity(std::unique_ptr<KyDbObject>& object) const override;
   bool getStartPoint(KyGePoint3d& point) const override;
   bool getEndPoint(KyGePoint3d& point) const override;
-  double getRoundingOfEnds() const override { return m_keepsFractions ? 0.0 : kRoundingOfV7Points; }
+  double getRounding() const override { return roundingOfV7Points(m_keepsFractions); }
   bool appendVertices(std::vector<KyGePoint3d>& points) const override;
   [[nodiscard]] Status appendHatchBoundary(MsV7HatchLoop& loop, KyDbHatch& hatch) const override;
   void appendCurvePieces2d(std::vector<KyGeLineSeg2d>& pieces, const KyGeVector3d& normal,

@@ -35,7 +35,8 @@ MsV7Elements cutIntoLineStrings(const MsV7GrElement& element, std::span<const Po
 template <class Point>
 MsV7Split MsV7LineString<Point>::splitIfOversized(MsV7Database&, MsV7Elements& replacements, MsV7Elements&) {
   const std::size_t count = this->getVertexCount();
-  const bool fits = count <= v7::vertexLimit(kAxes<Point> == 3) && this->estimateWords() <= v7::kElementWordLimit;
+  const std::size_t limit = this->keepsFractions() ? v7::vertexLimit(kAxes<Point> == 3) : v7::kWholeVertexLimit;
+  const bool fits = count <= limit && this->estimateWords() <= v7::kElementWordLimit;
   if (fits && count > 0) return MsV7Split::Kept;
   replacements = cutIntoLineStrings<Point>(*this, this->points(), MsV7Cut::Even);
   return MsV7Split::Replaced;
@@ -64,6 +65,8 @@ Status MsV7LineString<Point>::fromDwgEntity(const KyDbObject* object, bool& hand
     clipSegmentToDesignCube(start, end);
     points = {fromSpace<Point>(start), fromSpace<Point>(end)};
   }
+  const bool hasRoom = points.size() <= v7::vertexLimit(kAxes<Point> == 3);
+  if (!hasRoom && lieOnWholeUnits<Point>(points)) this->leaveOutFractions();
   this->setPoints(std::move(points));
   this->computeRange();
 
@@ -82,12 +85,16 @@ Status MsV7LineString<Point>::createDwgEntity(std::unique_ptr<KyDbObject>& objec
 
   const std::optional<MsWidths> widths = getDwgWidths(*this);
   KyGeVector3d normal = KyGeVector3d::kUnitZ;
-  if (kAxes<Point> == 3 && !lieLevel(points, getV7PlaneSlack()) && !findV7Plane(points, normal)) {
+  // In a plane that they leave by half a UOR, points would return elsewhere; but a spline has no widths.
+  constexpr double kKept = 0.49;
+  const double ofPlane = getV7PlaneSlack(this->getRounding());
+  const double slack = widths ? ofPlane : std::min(ofPlane, getV7Slack(kKept));
+  if (kAxes<Point> == 3 && !lieLevel(points, slack) && !computePointsPlane(points, normal, slack)) {
     if (!widths || !lieOnOneLine(points)) {
       object = createStraightSpline(points);
       return Status::Ok;
     }
-    normal = normalOfLine(points);  // a spline has no widths
+    normal = normalOfLine(points);
   }
   std::unique_ptr<KyDbPolyline> polyline;
   if (Status status = createPolyline(points, normal, polyline); failed(status)) return status;

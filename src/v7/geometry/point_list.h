@@ -20,10 +20,12 @@ class MsV7PointList : public MsV7GrElement {
                                    MsByteStream& stream) override;
   [[nodiscard]] Status writeLinkages(MsByteStream& stream) override;
   std::uint32_t estimateWords() const override;
-  double getRoundingOfEnds() const override { return m_keepsFractions ? 0.0 : kRoundingOfV7Points; }
+  double getRounding() const override { return roundingOfV7Points(m_keepsFractions); }
 
  protected:
   explicit MsV7PointList(std::uint8_t type) : MsV7GrElement(type) {}
+  bool keepsFractions() const { return m_keepsFractions; }
+  void leaveOutFractions() { m_keepsFractions = false; }
 
  private:
   PooledVector<Point> m_points;

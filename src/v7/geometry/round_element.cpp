@@ -45,7 +45,7 @@ Status MsV7RoundElement<Point>::readLinkage(std::uint32_t size, std::uint8_t hea
 }
 
 template <class Point>
-double MsV7RoundElement<Point>::getRoundingOfEnds() const {
+double MsV7RoundElement<Point>::getRounding() const {
   // Radians, by the angles in steps of 1/360000 degree, or by what is left of them with their fractions.
   constexpr double kAngles = 2e-7, kFractions = 8e-12;
   return (m_keepsFractions ? kFractions : kAngles) * std::max(m_primary, m_secondary);

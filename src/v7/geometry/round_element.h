@@ -31,7 +31,7 @@ class MsV7RoundElement : public MsV7GrElement {
   [[nodiscard]] Status readLinkage(std::uint32_t size, std::uint8_t header, std::uint16_t id,
                                    MsByteStream& stream) override;
   [[nodiscard]] Status writeLinkages(MsByteStream& stream) override;
-  double getRoundingOfEnds() const override;
+  double getRounding() const override;
 
   template <class Io>
   void fields(Io& io);  // the body

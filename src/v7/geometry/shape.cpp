@@ -68,7 +68,7 @@ Status MsV7Shape<Point>::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdA
   for (const Point& point : this->points()) points.push_back(toDwgPoint(point));
 
   KyGeVector3d normal = KyGeVector3d::kUnitZ;
-  if (kAxes<Point> == 3 && !findOutlinePlane(points, normal, getV7PlaneSlack())) {
+  if (kAxes<Point> == 3 && !findOutlinePlane(points, normal, getV7PlaneSlack(this->getRounding()))) {
     auto outline = std::make_unique<KyDb3dPolyline>(Polyline3dType::Simple, points, true);
     return this->postDwgEntity(std::move(outline), target, ids);
   }
@@ -104,7 +104,7 @@ template <class Point>
 bool MsV7Shape<Point>::getNormal(KyGeVector3d& normal) const {
   normal = KyGeVector3d::kUnitZ;
   std::vector<KyGePoint3d> points;
-  return !appendVertices(points) || findV7Plane(points, normal);
+  return !appendVertices(points) || findV7Plane(points, normal, this->getRounding());
 }
 
 template <class Point>

@@ -50,12 +50,13 @@ void MsV7ExportOrder::tellCovered(const KyDbEntity& entity, bool hidesOthers) {
   });
 }
 
-bool MsV7ExportOrder::liesOnFill(const KyDbEntity& image) const {
+bool MsV7ExportOrder::liesOnFill(const KyDbEntity& image) {
+  while (m_fillBoxes.size() < m_fills.size()) {
+    const KyDbOpened<KyDbEntity> fill(m_fills[m_fillBoxes.size()], OpenMode::Read);
+    m_fillBoxes.push_back(fill && isShown(*fill) ? shownBoxOf(*fill) : KyDbExtents());
+  }
   const KyDbExtents box = shownBoxOf(image);
-  return std::ranges::any_of(m_fills, [&](KyDbObjectId id) {
-    const KyDbOpened<KyDbEntity> fill(id, OpenMode::Read);
-    return fill && isShown(*fill) && overlap(shownBoxOf(*fill), box);
-  });
+  return std::ranges::any_of(m_fillBoxes, [&](const KyDbExtents& fill) { return overlap(fill, box); });
 }
 
 // Images go below everything unless a fill would hide the first one.

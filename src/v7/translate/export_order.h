@@ -26,11 +26,12 @@ class MsV7ExportOrder {
   };
   void addAttachment(const KyDbEntity& entity, const MsV7Element& element, std::uint32_t number, MsV7Database& file);
   void tellCovered(const KyDbEntity& entity, bool hidesOthers);
-  bool liesOnFill(const KyDbEntity& image) const;
+  bool liesOnFill(const KyDbEntity& image);
 
   bool m_hasOwn = false;
   bool m_areImagesBelow = false;
   std::vector<KyDbObjectId> m_fills;
-  std::optional<bool> m_isLastAbove;  // the reference whose number and place all further ones share
-  std::vector<Attachment> m_above;    // of the elements that are there so far, and of all that follow
+  std::vector<KyDbExtents> m_fillBoxes;  // of as many of them as an image has asked for
+  std::optional<bool> m_isLastAbove;     // the reference whose number and place all further ones share
+  std::vector<Attachment> m_above;       // of the elements that are there so far, and of all that follow
 };

@@ -1,6 +1,7 @@
 #include "v8/dimension/association_entry.h"
 
 #include "common/curves/components.h"
+#include "common/curves/polylines.h"
 #include "common/dimensions/snaps.h"
 #include "common/drawing/symbol_tables.h"
 #include "core/values/tolerance.h"
@@ -30,6 +31,7 @@ struct Piece {
   Shape shape = Shape::Other;
   std::size_t vertex = 0;  // where a straight piece begins in its element
   std::size_t vertexCount = 2;
+  std::optional<double> alongPoints{};  // of a spline that became a line string: where the snap is, counted in points
 
   const KyDbPolyline* polyline() const { return KyDbPolyline::cast(entity.get()); }
   const MsRoundElement* round() const { return dynamic_cast<const MsRoundElement*>(element); }
@@ -92,6 +94,16 @@ int findEdge(const KyDbCurve& polyline, const KyGePoint3d& point, SnapType type)
   return succeeded(polyline.getParamAtPoint(point, parameter)) ? static_cast<int>(std::min(parameter + 1, end)) : 1;
 }
 
+// Null unless the element is a line string.
+std::unique_ptr<KyDbCurve> linesOfSpline(const Piece& piece) {
+  const KyDbSpline* spline = KyDbSpline::cast(piece.entity.get());
+  if (!spline || !piece.element || piece.element->getType() != dgntype::kLineString) return nullptr;
+  std::vector<KyGePoint3d> points;
+  bool isTaken;
+  if (failed(getPolylineVertices(*spline, isTaken, points))) return nullptr;
+  return std::make_unique<KyDb3dPolyline>(Polyline3dType::Simple, points, false);
+}
+
 std::optional<Piece> resolveAssociationTarget(const KyDbObjectPath& path, const KyGePoint3d& point, SnapType type,
                                               MsDatabase& file) {
   if (path.ids.empty() || path.ids.size() > 2) return std::nullopt;
@@ -104,12 +116,15 @@ std::optional<Piece> resolveAssociationTarget(const KyDbObjectPath& path, const 
   if (!file.findElementIdForDwgId(path.ids.back(), piece.elementId)) return std::nullopt;
   piece.element = file.findElement(piece.elementId);
   const KyDbCurve* curve = KyDbCurve::cast(piece.entity.get());
+  const KyGePoint3d place = KyGePoint3d(point).transformBy(pathTransform(path).inverse());
+  const std::unique_ptr<KyDbCurve> lines = linesOfSpline(piece);
+  if (double along = 0.0; lines && succeeded(lines->getParamAtPoint(place, along))) piece.alongPoints = along;
+  if (lines) curve = lines.get();
   if (KyDbLine::cast(curve) || KyDbUnboundedLine::cast(curve)) piece.shape = Piece::Shape::Straight;
   if (KyDbRoundCurve::cast(curve)) piece.shape = Piece::Shape::Round;
   if (KyDbSpline::cast(curve)) piece.shape = Piece::Shape::Spline;
   if (piece.element && (piece.polyline() || KyDbVertexPolyline::cast(curve))) {
-    if (piece.edge < 1)
-      piece.edge = std::max(findEdge(*curve, KyGePoint3d(point).transformBy(pathTransform(path).inverse()), type), 1);
+    if (piece.edge < 1) piece.edge = std::max(findEdge(*curve, place, type), 1);
     getPolylineSegment(piece, file);
   }
   return piece;
@@ -158,7 +173,8 @@ void writeNearestAssoc(Entry& entry, const Piece& piece, double parameter) {
   constexpr double kEndlessReach = 1e6;  // of the line that stands for a ray, and to both sides for a construction line
   const KyDbEntity* entity = piece.entity.get();
   if (piece.shape == Piece::Shape::Round) return writeArcAngleAssoc(entry, piece, parameter);
-  if (const KyDbSpline* spline = KyDbSpline::cast(entity)) {  // a design counts from 0 to 1
+  if (const KyDbSpline* spline = KyDbSpline::cast(entity); spline && piece.shape == Piece::Shape::Spline) {
+    // A design counts from 0 to 1.
     double start = 0.0, end = 0.0;
     const bool hasRange = succeeded(spline->startParam(start)) && succeeded(spline->endParam(end)) && end > start;
     return writeCurveAssoc(entry, hasRange ? (parameter - start) / (end - start) : 0.0);
@@ -282,11 +298,12 @@ bool getStraightPiece(const KyDbEntity* entity, int edge, KyGePoint3d& start, Ky
 
 std::optional<Entry> makeAssociationEntry(const KyDbOsnapPointRef& reference, const KyGePoint3d& point,
                                           MsDatabase& file) {
-  const SnapType type = reference.snapType();
+  SnapType type = reference.snapType();
   const std::optional<Piece> piece = resolveAssociationTarget(reference.mainPath(), point, type, file);
   if (!piece) return std::nullopt;
+  if (type == SnapType::Middle && piece->alongPoints) type = SnapType::Nearest;  // the whole has it, but no segment
   Entry entry{.assocElementId = piece->elementId, .assocElementId2 = piece->outerId};
-  const double parameter = reference.nearPointParam();
+  const double parameter = piece->alongPoints.value_or(reference.nearPointParam());
   const bool isRound = piece->shape == Piece::Shape::Round;
   switch (type) {
     case SnapType::Start:

@@ -165,7 +165,7 @@ TEST(Geometry, PlanesOfPointLists) {
       {"counter-clockwise", {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}, true, {0, 0, 1}},
       {"clockwise", {{0, 0, 0}, {0, 1, 0}, {1, 1, 0}, {1, 0, 0}}, true, {0, 0, 1}},
       {"clockwise on a slope", {{0, 0, 0}, {0, 1, 1}, {1, 1, 1}, {1, 0, 0}}, true, KyGeVector3d{0, 1, -1}.normal()},
-      {"level within half a step", {{0, 0, 9}, {0, 2, 9}, {3, 2, 9.5}, {3, 0, 9}}, true, {0, 0, 1}, 3},
+      {"level but for rounding", {{0, 0, 9}, {0, 2, 9}, {3, 2, 9.0000005}, {3, 0, 9}}, true, {0, 0, 1}},
       {"one step lower", {{0, 0, 9}, {20, 0, 9}, {20, 20, 8}, {0, 20, 8}}, true, KyGeVector3d{0, 1, 20}.normal(), 3},
       {"on a line", {{0, 0, 0}, {1, 1, 1}, {2, 2, 2}}, false, {}},
       {"on a line first", {{0, 0, 5}, {1, 0, 5}, {2, 0, 5}, {2, 2, 5}}, true, {0, 0, 1}},

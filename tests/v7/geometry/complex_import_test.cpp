@@ -114,13 +114,17 @@ TEST_F(V7Complex, ChainsThatMeetBecomeOnePolyline) {
   }
 }
 
-// Far from the origin, where the smallest slope would show: an arc keeps the height that the lines beside it round.
+// Of another program, far from the origin, where the smallest slope would show: an arc keeps the height that the lines
+// beside it round.
 TEST_F(V7Complex, ALevelChainSaysItsHeight) {
   useFile(true);
+  const auto rounded = [&](const KyGePoint3d& start, const KyGePoint3d& end) {
+    return elementOf(v7words::line({}, start, end, v7words::Fractions::None, true));
+  };
   const KyGePoint3d center{1234567890, -1987654321, 105164.4}, below = center - KyGeVector3d{0, 0, 0.4};
   for (const double side : {1.0, -1.0}) {
     MsV7ComplexChain chain(true);
-    fill(chain, line(below + KyGeVector3d{500, -3000 * side, 0}, below + KyGeVector3d{500, 0, 0}),
+    fill(chain, rounded(below + KyGeVector3d{500, -3000 * side, 0}, below + KyGeVector3d{500, 0, 0}),
          arc(center, 500, 0, side * kPi / 2, KyGeVector3d::kUnitZ));
     const auto polyline = imported<KyDbPolyline>(chain);
     EXPECT_EQ(polyline->normal().z, 1.0);

@@ -91,20 +91,25 @@ TEST_F(V7LineString, LevelOnesSayTheirHeight) {
   }
 }
 
-// The lines of a terrain, which go back to the program that made it.
-TEST_F(V7LineString, InSpaceTheyReturnAsLineStrings) {
+// One that falls by less than a step of the file is still no level one.
+TEST_F(V7LineString, InSpaceTheyKeepTheirPoints) {
   useFile(true);
-  for (const std::size_t count : {3u, 65u, 100u}) {
-    std::vector<KyGePoint3d> points;
-    for (std::size_t i = 0; i < count; ++i) points.push_back({1.0 * i, i % 3 * 0.5, i % 7 * 0.25});
-    points.push_back({0, 9, 4});
-    const auto element = exported(*createStraightSpline(points));
-    std::vector<KyGePoint3d> returned;
-    EXPECT_EQ(element->getType(), points.size() > 65 ? v7::type::kComplexChain : v7::type::kLineString);
-    ASSERT_TRUE(static_cast<const MsV7GrElement&>(*element).appendVertices(returned));
-    returned.erase(std::ranges::unique(returned).begin(), returned.end());  // where two meet
-    for (KyGePoint3d& point : points) point = KyGePoint3d() + point.toVector() * 1000;
-    EXPECT_EQ(returned, points);
+  for (const double fall : {0.0004, 0.25}) {
+    for (const std::size_t count : {2u, 5u, 66u, 300u}) {
+      std::vector<KyGePoint3d> points;
+      for (std::size_t i = 0; i < count; ++i) points.push_back({1.0 * i, i % 3 * 0.5, 104 + i % 4 * fall});
+      for (const bool isClosed : {false, true}) {
+        if (isClosed && count < 5) continue;
+        const auto source = isClosed ? std::make_unique<KyDb3dPolyline>(Polyline3dType::Simple, points, true)
+                                     : createStraightSpline(points);
+        const auto returned = imported<KyDbEntity>(*reread(*exported(*source)));
+        std::vector<KyGePoint3d> vertices;
+        bool isTaken;
+        ASSERT_EQ(getPolylineVertices(*returned, isTaken, vertices), Status::Ok);
+        ASSERT_EQ(vertices.size(), count + isClosed);
+        for (std::size_t i = 0; i < count; ++i) EXPECT_TRUE(isNear(vertices[i], points[i], 1e-6));
+      }
+    }
   }
 }
 

@@ -90,7 +90,7 @@ TEST_F(ExportedData, OfMultilinesAndOfRingsInPiecesComesBack) {
   EXPECT_EQ(onlyOf<KyDbMline>(goAndComeBack(Version::V7, false, drawing)).extendedData(), notes);
 
   ASSERT_EQ(Drawing::write<KyDbMline>(id)->erase(), Status::Ok);
-  for (const auto& [version, count] : {std::pair{Version::V7, 65}, {Version::V8, 5001}}) {
+  for (const auto& [version, count] : {std::pair{Version::V7, 7000}, {Version::V8, 5001}}) {
     std::vector<KyGePoint3d> points;  // in no plane
     for (int i = 0; i < count; ++i) {
       points.push_back({9 * std::cos(6.0 * i / count), 9 * std::sin(6.0 * i / count), i % 3 * 1.0});

@@ -335,6 +335,26 @@ TEST_P(V8Dimensions, APlaceOnASplineKeepsItsParameterOnEveryTrip) {
   }
 }
 
+// It returns as a polyline, which counts its points, whatever the knots were.
+TEST_P(V8Dimensions, APlaceOnAStraightSplineStaysOnItsSegment) {
+  const std::vector<KyGePoint3d> points{{0, 0, 0}, {9, 7, 0}, {20, 1, 0}, {30, 4, 0}};
+  const KyDbObjectId spline = add(KyDbSpline(1, false, false, false, points, {0, 0, 5, 6, 20, 20}));
+  const KyDbObjectId dimension = add(KyDbRotatedDimension(0.0, {-10, 0, 0}, {22.5, 1.75, 0}, {0, 50, 0}));
+  auto association = std::make_unique<KyDbDimAssoc>();
+  auto reference = std::make_unique<KyDbOsnapPointRef>(at(22.5, 1.75));
+  reference->setSnapType(SnapType::Nearest);
+  reference->setMainPath({{spline}});
+  reference->setNearPointParam(9.5);
+  ASSERT_EQ(association->setPointRef(1, reference), Status::Ok);
+  KyDbObjectId id;
+  ASSERT_EQ(kydbPostDimAssoc(dimension, association.get(), id), Status::Ok);
+  KyDbOpened<KyDbDimAssoc>(association.release()).close();
+  const KyDbOsnapPointRef* returned = referenceOf(trip().at(1), 1);
+  ASSERT_TRUE(returned);
+  EXPECT_EQ(returned->mainPath().edge, 3);
+  EXPECT_NEAR(returned->nearPointParam(), 2.25, 1e-6);
+}
+
 // It arrives as a spline, whose middle moves with every vertex.
 TEST_P(V8Dimensions, AVertexInNoPlaneIsNotTheMiddleOfTheCurve) {
   if (!isTilted()) return;  // a 2D design has none
