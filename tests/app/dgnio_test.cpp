@@ -691,6 +691,7 @@ TEST_F(Dgnio, LineStylesThatNothingDefinesKeepNameAndScale) {
 
 // One of version 8 counts by the same linetype scale. A partner's tells none, and shows its own dashes.
 TEST_F(Dgnio, AttachedDesignsKeepTheirDashesBesideThoseOfADrawing) {
+  std::filesystem::remove(folder() + "/plan.dgn");  // of somebody else, so the reference would leave it alone
   Drawing plan, site;
   const KyDbObjectId line = plan.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{9, 5, 0}));
   ASSERT_EQ(Drawing::write<KyDbLine>(line)->setLinetype(addLinetype(plan, L"DASHED", {25, -12.5})), Status::Ok);

@@ -15,11 +15,12 @@
 
 namespace {
 
-KyDbPolyline polyline(int vertices, bool closed, double bulge = 0.0, double lastWidth = 0.0) {
+// Between the units of the file, unless it steps from one to the next.
+KyDbPolyline polyline(int vertices, bool closed, double bulge = 0.0, double lastWidth = 0.0, double step = 0.3) {
   KyDbPolyline result;
   for (int i = 0; i < vertices; ++i) {
     const bool last = i + 1 == vertices;
-    EXPECT_EQ(result.addVertexAt(i, {double(i), double(i % 2)}, last ? bulge : 0.0, 0.0, last ? lastWidth : 0.0),
+    EXPECT_EQ(result.addVertexAt(i, {step * i, double(i % 2)}, last ? bulge : 0.0, 0.0, last ? lastWidth : 0.0),
               Status::Ok);
   }
   EXPECT_EQ(result.setClosed(closed), Status::Ok);
@@ -48,7 +49,8 @@ TEST(V7HostFactory, VertexLimitsDecideAboutPolylines) {
         Case{polyline(3, false, 0.5), 12, 12}, Case{polyline(64, true), 6, 6}, Case{polyline(65, true), 6, 14},
         Case{polyline(96, true), 6, 14}, Case{polyline(97, true), 14, 14}, Case{polyline(98, true), 14, 14},
         Case{polyline(4, true, 0.5), 14, 14}, Case{polyline(4, true, 0.0, 2.0), 14, 14},
-        Case{polyline(4, false, 0.0, 2.0), 12, 12}, Case{polyline(2, false, 0.0, 2.0), 4, 4}}) {
+        Case{polyline(4, false, 0.0, 2.0), 12, 12}, Case{polyline(2, false, 0.0, 2.0), 4, 4},
+        Case{polyline(101, false, 0.0, 0.0, 1.0), 4, 4}, Case{polyline(102, false, 0.0, 0.0, 1.0), 12, 12}}) {
     EXPECT_EQ(elementTypeForEntity(c.entity, false), c.in2D) << c.entity.numVerts();
     EXPECT_EQ(elementTypeForEntity(c.entity, true), c.in3D) << c.entity.numVerts();
   }
