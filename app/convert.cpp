@@ -135,9 +135,8 @@ void convertDesign(const Arguments& arguments, const IDgnTransSetup& settings, K
   drawing.setFilename(windowsPath(target));
   // The drawings of references lie beside the target; those that are bound are not kept.
   const bool binds = arguments.references == References::Bind;
-  const PathParts place = splitPath(windowsPath(target));
   MsDgnImportOptions options = settings.getImportOptions();
-  options.drawingFolder = binds ? LoadedModule::current().runFolder() : place.drive + place.folder;
+  options.drawingFolder = binds ? LoadedModule::current().runFolder() : splitPath(windowsPath(target)).folderPath();
   requireRoomFor(options.drawingFolder);
   const Status status = DGN(DGNConvertItemEx2)(item->handle(), &options, &drawing, &Notes::take, &notes);
   require(status, status == Status::WriteFailed ? target : source);

@@ -53,8 +53,8 @@ class DrawingSources {
       KyString own;
       (void)m_drawings[i]->getFilename(own);  // it was read from one
       const PathParts place = splitPath(own);
-      checkReferences(*m_drawings[i], place.drive + place.folder);
-      checkUnderlays(*m_drawings[i], place.drive + place.folder);
+      checkReferences(*m_drawings[i], place.folderPath());
+      checkUnderlays(*m_drawings[i], place.folderPath());
     }
   }
 

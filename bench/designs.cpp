@@ -204,10 +204,9 @@ bool writeDimensions(const KyString& path, int count) {
 // A design for each part, beside the one that attaches them all.
 template <bool isV8>
 bool writeReferences(const KyString& path, int count) {
-  const PathParts beside = splitPath(path);
   Drawing drawing;
   for (int i = 0; i < count; ++i) {
-    const KyString name = numbered(L"part", i), file = beside.drive + beside.folder + name + L".dwg";
+    const KyString name = numbered(L"part", i), file = splitPath(path).folderPath() + name + L".dwg";
     Drawing part;
     part.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{900, 0, 0}));
     KyDbObjectId block;

@@ -20,6 +20,9 @@ struct PathParts {
   KyString folder;  // with its last separator
   KyString name;
   KyString extension;  // with the dot
+
+  KyString folderPath() const { return drive + folder; }
+  KyString fileName() const { return name + extension; }
 };
 PathParts splitPath(const KyString& path);
 KyString fullPath(const KyString& path);      // absolute, without "." and "..", spelling kept

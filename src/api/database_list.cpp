@@ -19,8 +19,7 @@ namespace {
 // to make a file of this name.
 bool canBeWritten(const KyString& path) {
   if (fileExists(path)) return RawFile().open(path, RawFile::Mode::Write);
-  const PathParts parts = splitPath(path);
-  return isWritableFolder(parts.drive + parts.folder);
+  return isWritableFolder(splitPath(path).folderPath());
 }
 
 bool isLastError(DgnError error) { return getLastErrorCode() == static_cast<std::uint32_t>(error); }

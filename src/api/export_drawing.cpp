@@ -13,8 +13,7 @@ namespace {
 
 // The files that the conversion reads are safe before the first one is written.
 Status reserveFiles(MsTransSession& session, const KyDbDatabase& drawing, const KyString& target) {
-  const PathParts parts = splitPath(target);
-  session.referenceOutputFolder = parts.drive + parts.folder;
+  session.referenceOutputFolder = splitPath(target).folderPath();
   reserveUnderlaySources(drawing, target);
   MsTransNameMaps& maps = session.nameMaps();
   if (maps.getReservedFiles().contains(target)) return Status::TargetIsOpen;

@@ -8,10 +8,7 @@
 
 namespace {
 
-KyString nameOf(const KyString& path) {
-  const PathParts parts = splitPath(path);
-  return (parts.name + parts.extension).toLower();
-}
+KyString nameOf(const KyString& path) { return splitPath(path).fileName().toLower(); }
 
 }  // namespace
 

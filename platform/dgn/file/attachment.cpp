@@ -15,8 +15,7 @@ std::shared_ptr<DgnFile> loadFile(const KyString& path) {
 
 std::optional<DgnDocumentMoniker> DgnDocumentMoniker::CreateFromFileName(const KyString& path) {
   if (path.isEmpty()) return std::nullopt;
-  const PathParts parts = splitPath(path);
-  return DgnDocumentMoniker{path, parts.name + parts.extension};
+  return DgnDocumentMoniker{path, splitPath(path).fileName()};
 }
 
 DgnLibraryStatus DgnAttachment::Write() {
@@ -35,8 +34,7 @@ LevelCache& DgnAttachment::GetFileLevelCacheR() {
   const bool isOwnFile = namesNoFile || fullFileSpec == m_file->GetFileName();
   if (!isOwnFile) other = loadFile(fullFileSpec);
   if (!isOwnFile && !other) {
-    const PathParts own = splitPath(m_file->GetFileName());
-    other = loadFile(own.drive + own.folder + attachFileName);
+    other = loadFile(splitPath(m_file->GetFileName()).folderPath() + attachFileName);
   }
   if (DgnFile* referenced = isOwnFile ? m_file : other.get()) {
     for (LevelDefinitionHandle source : referenced->GetLevelCacheR().GetLevels()) {

@@ -122,7 +122,7 @@ KyString formatDate(std::int64_t seconds, const KyString& format) {
 KyString formatFileName(const KyString& path, int parts) {  // bits: 1 folder, 2 name, 4 extension
   PathParts split = splitPath(path);
   KyString text;
-  if (parts & 1) text += split.drive + split.folder;
+  if (parts & 1) text += split.folderPath();
   if (parts & 2) text += split.name;
   if (parts & 4) text += split.extension;
   return text;

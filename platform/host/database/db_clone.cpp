@@ -61,8 +61,7 @@ std::wstring looksOf(const KyDbBlockTableRecord& block) {
 KyString fileBeside(const KyDbDatabase& drawing, const KyString& name) {
   KyString own;
   if (!splitPath(name).drive.isEmpty() || name.startsWith(L"\\") || failed(drawing.getFilename(own))) return {};
-  const PathParts place = splitPath(fullPath(own));
-  const KyString path = place.drive + place.folder + name;
+  const KyString path = splitPath(fullPath(own)).folderPath() + name;
   return fileExists(path) ? fullPath(path) : KyString();
 }
 

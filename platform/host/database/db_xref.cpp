@@ -94,9 +94,8 @@ KyString findDrawing(const KyDbDatabase& database, const KyString& path) {
   if (fileExists(path)) return path;
   KyString own, found;
   if (succeeded(database.getFilename(own))) {
-    const PathParts parts = splitPath(own), wanted = splitPath(path);
-    const KyString folder = parts.drive + parts.folder;
-    for (const KyString& candidate : {folder + path, folder + wanted.name + wanted.extension})
+    const KyString folder = splitPath(own), wanted = splitPath(path).folderPath();
+    for (const KyString& candidate : {folder + path, folder + wanted.fileName()})
       if (fileExists(candidate)) return candidate;
   }
   (void)hostServices().findFile(path, 1, found);  // stays empty when there is none

@@ -23,9 +23,8 @@ KyString KyDbRasterImageDef::activeFileName() const {
   const PathParts parts = splitPath(m_sourceFileName);
   KyString own, found;
   if (parts.drive.isEmpty() && database() && succeeded(database()->getFilename(own))) {
-    const PathParts drawing = splitPath(fullPath(own));
-    for (const KyString& name : {m_sourceFileName, parts.name + parts.extension}) {
-      const KyString beside = drawing.drive + drawing.folder + name;
+    for (const KyString& name : {m_sourceFileName, parts.fileName()}) {
+      const KyString beside = splitPath(fullPath(own)).folderPath() + name;
       if (!m_sourceFileName.startsWith(L"\\") && fileExists(beside)) return fullPath(beside);
     }
   }

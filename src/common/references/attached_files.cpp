@@ -8,6 +8,7 @@
 #include "core/session/session.h"
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
+#include "platform/host/database/db_tables.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 
@@ -60,16 +61,11 @@ bool hasExtension(const KyString& path, const wchar_t* extension) {
   return splitPath(path).extension.equalsNoCase(extension);
 }
 
-KyString folderOf(const KyString& path) {
-  const PathParts parts = splitPath(path);
-  return parts.drive + parts.folder;
-}
-
 void nameReferencesByTheWay(KyDbDatabase& drawing, const KyString& drawingPath, const MsDgnImportOptions& options,
                             const MsReferenceBlocks& usersReferences) {
   KyDbDatabase* root = MsTransContext::root()->dwgDatabase();
   const KyString target = getDatabaseFileName(*root), &folder = options.drawingFolder;
-  if (target.isEmpty() || !(folder.isEmpty() || isSameFile(folder, folderOf(target)))) return;
+  if (target.isEmpty() || !(folder.isEmpty() || isSameFile(folder, splitPath(target).folderPath()))) return;
   if (&drawing == root && options.drawingUse == MsDgnImportOptions::kIntoUsedDrawing) return;  // saved who knows where
   for (KyDbObjectId id : findReferenceBlocks(drawing)) {
     if (usersReferences.contains(id)) continue;
@@ -87,10 +83,10 @@ bool isCopyOf(const KyString& path, const KyString& other) {
 }
 
 void reportOtherFile(const KyString& wanted, const KyString& found, const KyString& masterPath) {
-  const KyString folder = folderOf(found);
-  if (found.isEmpty() || !isSameFile(folder, folderOf(masterPath)) || isCopyOf(found, wanted)) return;
+  const KyString folder = splitPath(found).folderPath(), wantedFolder = splitPath(wanted).folderPath();
+  if (found.isEmpty() || !isSameFile(folder, splitPath(masterPath).folderPath()) || isCopyOf(found, wanted)) return;
   const auto nameOf = [](const KyString& folder) { return splitPath(folder.left(folder.length() - 1)).name; };
-  const bool hasMoved = !fileExists(wanted) && nameOf(folder).equalsNoCase(nameOf(folderOf(wanted)));
+  const bool hasMoved = !fileExists(wanted) && nameOf(folder).equalsNoCase(nameOf(wantedFolder));
   if (!hasMoved) recordLossOnce(MsLoss::OtherReferenceFile, wanted);
 }
 

@@ -17,8 +17,7 @@ Status MsBoundCopy::make(KyDbDatabase& drawing) {
   if (m_folder->path().isEmpty()) return Status::FileNotFound;
   const KyString source = getDatabaseFileName(drawing);
   const PathParts parts = splitPath(source);
-  const KyString path =
-      m_folder->path() + (parts.name.isEmpty() ? KyString(L"KyDgn.tmp") : parts.name + parts.extension);
+  const KyString path = m_folder->path() + (parts.name.isEmpty() ? KyString(L"KyDgn.tmp") : parts.fileName());
   if (Status status = drawing.saveAs(path); failed(status)) return status;
   m_copy = std::make_unique<KyDbDatabase>(KyDbDatabase::Contents::Empty);
   if (Status status = m_copy->readDwgFile(path); failed(status)) return status;

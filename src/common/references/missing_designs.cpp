@@ -12,11 +12,10 @@ constexpr wchar_t kMissingEntry[] = L"DGN_SOURCE";
 }  // namespace
 
 void tellMissingDesign(KyDbBlockTableRecord& block, const MsMissingDesign& design) {
-  const PathParts parts = splitPath(design.path);
   const MsReferenceUnits& units = design.units;
   addXrecord(block.extensionDictionaryId(true), kMissingEntry,
              {{xrecordcode::kText, splitPath(block.path()).name},
-              {xrecordcode::kText, parts.name + parts.extension},
+              {xrecordcode::kText, splitPath(design.path).fileName()},
               {xrecordcode::kText, design.model},
               {xrecordcode::kNumber, units.uor},
               {xrecordcode::kNumber, units.unit},
@@ -25,7 +24,7 @@ void tellMissingDesign(KyDbBlockTableRecord& block, const MsMissingDesign& desig
 }
 
 std::optional<MsMissingDesign> findMissingDesign(const KyDbBlockTableRecord& block) {
-  const KyString name = splitPath(block.path()).name, folder = folderOf(block.path());
+  const KyString name = splitPath(block.path()).name, folder = splitPath(block.path()).folderPath();
   const std::vector<KyDbXrecordItem> told = readXrecord(block.extensionDictionaryId(), kMissingEntry);
   if (told.empty()) {
     constexpr wchar_t kOfEarlierImports[] = L"-Default";

@@ -74,8 +74,7 @@ class UnderlaySources {
       // A source that is missing is looked for beside the new design.
       m_maps.reserveFile(found.isEmpty() ? expectedReferencePath(name, getReferenceOutputFolder()) : found);
       // A design that cannot hold the path finds the file by its name beside itself.
-      const PathParts parts = splitPath(name);
-      const KyString beside = getReferenceOutputFolder() + parts.name + parts.extension;
+      const KyString beside = getReferenceOutputFolder() + splitPath(name).fileName();
       if (!beside.equalsNoCase(m_target)) m_maps.reserveFile(beside);
       MsDatabaseBase* design = nullptr;
       if (succeeded(openAttachedFile(found, design)) && design) reserveAttachedFiles(m_maps, *design, m_designs);

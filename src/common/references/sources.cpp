@@ -183,7 +183,8 @@ class ReferenceFileChoice {
       if (activeNameMaps()->getReservedFiles().contains(path)) continue;
       if (!fileExists(path)) {
         if (awaitsAnother(place)) continue;
-        if (!lock) lock = lockFolder(folderOf(path));  // runs side by side take new names in turn: it can be there now
+        // Runs side by side take new names in turn: it can be there now.
+        if (!lock) lock = lockFolder(splitPath(path).folderPath());
       }
       if (const std::optional<MsReferenceUse> use = findUse(path)) return {path, *use};
     }
@@ -193,7 +194,8 @@ class ReferenceFileChoice {
     const KyString way = makeRelativePath(m_wish.source.path, m_users);
     if (m_target.isEmpty() || !isRelativePath(way)) return {};
     const KyString beside = resolveRelativePath(way, m_target);
-    const KyString path = folderOf(beside) + splitPath(beside).name + madeExtension();
+    const PathParts parts = splitPath(beside);
+    const KyString path = parts.folderPath() + parts.name + madeExtension();
     if (isSameFile(path, m_target)) return {};
     const ToldSource told = askForSource(path);
     return told.isUsers() && countsAlike(told) && isMadeOfSource(told) && fits(told) ? path : KyString();

@@ -127,7 +127,7 @@ class XrefImport {
     const KyString name = makeDefinitionBaseName(path) + extension + L"-" +
                           (m_request.modelName.isEmpty() ? KyString(L"Default") : m_request.modelName);
     const MsMissingDesign design{path, m_request.modelName, unitsOfMaster()};
-    return insertPlaceholder(name, folderOf(path) + drawingName(name) + kDrawingExtension, &design);
+    return insertPlaceholder(name, splitPath(path).folderPath() + drawingName(name) + kDrawingExtension, &design);
   }
 
  private:
@@ -179,7 +179,7 @@ class XrefImport {
         .showsNested = m_request.labels.nestDepth > 0 && showsAllReferences(*model.getDatabase())};
     if (const KyString users = findUsersDrawing(wish); !users.isEmpty()) return use(users, model, drawingPath);
     const KyString namedFolder = asFolder(m_request.options.drawingFolder);
-    for (const KyString& folder : {namedFolder, folderOf(m_request.path), asFolder(documentsFolder())}) {
+    for (const KyString& folder : {namedFolder, splitPath(m_request.path).folderPath(), asFolder(documentsFolder())}) {
       if (folder.isEmpty()) continue;
       const auto [path, fileUse] = chooseFile(folder, wish, *findModelByName(model.getDatabase(), {}));
       if (fileUse == MsReferenceUse::LeaveOut) return Status::Ok;

@@ -168,11 +168,6 @@ constexpr bool areInOrder() {
 }
 static_assert(areInOrder());
 
-KyString bareNameOf(const KyString& path) {
-  const PathParts parts = splitPath(path);
-  return parts.name + parts.extension;
-}
-
 // "KyDbRasterImage" -> "raster image"
 KyString kindOf(const KyDbObject& object) {
   constexpr std::string_view kPrefix = "KyDb";
@@ -227,7 +222,7 @@ void recordLossOnce(MsLoss kind, const KyString& name, const KyString& descripti
   moduleState().losses.addOnce(kind, name, description);
 }
 
-void recordFileLoss(MsLoss kind, const KyString& path) { recordLoss(kind, bareNameOf(path)); }
+void recordFileLoss(MsLoss kind, const KyString& path) { recordLoss(kind, splitPath(path).fileName()); }
 
 void recordChangedName(MsLoss kind, const KyString& name, const KyString& given) {
   recordLossOnce(kind, name, toldName(name) + L" is " + toldName(given));
@@ -282,7 +277,7 @@ void MsLosses::addOnce(MsLoss kind, const KyString& name, const KyString& what) 
 }
 
 KyString MsLosses::prefixOf(const File& file) {
-  return file.path.isEmpty() ? KyString() : bareNameOf(file.path) + L": ";
+  return file.path.isEmpty() ? KyString() : splitPath(file.path).fileName() + L": ";
 }
 
 KyString MsLosses::noteOf(std::size_t kind, const File& file) {

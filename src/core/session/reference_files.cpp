@@ -54,7 +54,7 @@ KyString resolveReferenceFilePath(const KyString& secondName, const KyString& na
 
 KyString findReferenceFile(const KyString& masterPath, const KyString& fullFileSpec, const KyString& attachName) {
   PathParts parts = splitPath(fullFileSpec);
-  KyString name = attachName.isEmpty() ? parts.name + parts.extension : attachName;
+  KyString name = attachName.isEmpty() ? parts.fileName() : attachName;
   return resolveReferenceFilePath(fullFileSpec, name, masterPath, HostSearch::Yes);
 }
 

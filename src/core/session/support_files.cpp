@@ -106,8 +106,7 @@ bool isRelativePath(const KyString& path) {
 
 KyString resolveRelativePath(const KyString& path, const KyString& baseFile) {
   if (path.find(L":") == 1) return path;
-  const PathParts base = splitPath(baseFile);
-  KyString folder = base.drive + base.folder, rest = path;
+  KyString folder = splitPath(baseFile).folderPath(), rest = path;
   bool goesUp = false;
   while (dropPrefix(rest, L"..")) {
     if (!goesUp) folder = folder.left(folder.length() - std::min<std::size_t>(1, folder.length()));
@@ -154,7 +153,7 @@ KyString makeUniqueFileName(const KyString& prefix, const KyString& base, const 
 KyString makeLayoutFileName(const KyString& drawingPath, const KyString& layoutName, bool isModelSpace) {
   if (isModelSpace) return drawingPath;
   const PathParts parts = splitPath(drawingPath);
-  return parts.drive + parts.folder + parts.name + L" - " + safeFileName(layoutName) + L".dgn";
+  return parts.folderPath() + parts.name + L" - " + safeFileName(layoutName) + L".dgn";
 }
 
 bool shouldReconvertReference(const KyString& path, std::uint32_t existingFileOperation, bool& reconvert) {

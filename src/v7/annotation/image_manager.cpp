@@ -122,10 +122,9 @@ std::unique_ptr<MsV7RasterRefAttachment> makeAttachment(const MsImageManagerReco
 
 KyString resolveImagePath(const KyString& designFile, const KyString& name) {
   if (!isRelativePath(name) && fileExists(name)) return name;
-  const PathParts design = splitPath(designFile);
   const PathParts parts = splitPath(name);
-  const KyString folder = design.drive + design.folder;
-  const KyString bareName = parts.name + parts.extension;
+  const KyString folder = splitPath(designFile).folderPath();
+  const KyString bareName = parts.fileName();
   if (parts.drive.isEmpty() && !parts.folder.isEmpty()) {
     const KyString below = parts.folder.startsWith(L".\\") ? parts.folder.mid(2) : parts.folder;
     if (const KyString path = folder + below + bareName; fileExists(path)) return path;

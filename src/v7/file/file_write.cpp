@@ -11,8 +11,7 @@ constexpr std::uint32_t kWritePiece = 65536;  // bytes that gather before the fi
 
 Status MsV7Database::writeFile(const KyString& path) {
   // The new file grows beside the old one and takes its place when it is complete.
-  const PathParts parts = splitPath(path);
-  const KyString unfinished = temporaryFile(parts.drive + parts.folder, L"DGN");
+  const KyString unfinished = temporaryFile(splitPath(path).folderPath(), L"DGN");
   if (unfinished.isEmpty()) return Status::InvalidInput;
   const Status status = guarded([&] {
     const Status written = writeElements(unfinished);

@@ -14,7 +14,7 @@ bool resolveV7ReferencePath(const KyString& designPath, const KyString& storedNa
     // What stands before a colon in the file name is the name of a folder variable of the program that wrote it.
     PathParts parts = splitPath(storedName);
     if (std::size_t colon = parts.name.findLast(L":"); colon != KyString::npos) parts.name = parts.name.mid(colon + 1);
-    const KyString bareName = parts.name + parts.extension, name = parts.drive + parts.folder + bareName;
+    const KyString bareName = parts.fileName(), name = parts.folderPath() + bareName;
     path = resolveRelativePath(name, designPath);
     if (!fileExists(path) && name != bareName)
       path = fileExists(name) ? name : resolveRelativePath(bareName, designPath);

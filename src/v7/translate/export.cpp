@@ -42,7 +42,7 @@ struct ExportLayouts {
 // Layouts may have names that one file name cannot tell apart.
 KyString layoutPath(const KyString& target, const KyString& layoutName, FileSet& used) {
   const PathParts parts = splitPath(makeLayoutFileName(target, layoutName, false));
-  const KyString path = makeUniqueFileName(parts.drive + parts.folder, parts.name, parts.extension, used);
+  const KyString path = makeUniqueFileName(parts.folderPath(), parts.name, parts.extension, used);
   used.add(path);
   return path;
 }
@@ -130,8 +130,7 @@ class ReplacedFiles {
 
   [[nodiscard]] Status keep(const KyString& path) {
     if (!fileExists(path)) return Status::Ok;
-    const PathParts parts = splitPath(path);
-    const KyString copy = temporaryFile(parts.drive + parts.folder, L"DGN");
+    const KyString copy = temporaryFile(splitPath(path).folderPath(), L"DGN");
     if (copy.isEmpty()) return Status::WriteFailed;
     const Status status = guarded([&] {
       Bytes bytes;
@@ -165,7 +164,7 @@ struct CloseFile {
 Status findAttachable(const KyString& design, const ReplacedFiles& replaced, const FileSet& taken, KyString& path) {
   path = design;
   const PathParts parts = splitPath(design);
-  if (KyString name = parts.name + parts.extension; fitReferenceFileName(name)) return Status::Ok;
+  if (KyString name = parts.fileName(); fitReferenceFileName(name)) return Status::Ok;
   recordLoss(MsLoss::ChangedName, parts.name);
   Bytes contents, there;
   if (!readWholeFile(design, contents)) return Status::WriteFailed;
@@ -177,7 +176,7 @@ Status findAttachable(const KyString& design, const ReplacedFiles& replaced, con
   for (int i = 0;; ++i) {
     const KyString number = i > 0 ? KyString(std::to_wstring(i)) : KyString();
     const std::size_t room = kReferenceNameBytes - parts.extension.length() - number.length();
-    const KyString place = parts.drive + parts.folder + toCodePageLetters(parts.name, room) + number;
+    const KyString place = parts.folderPath() + toCodePageLetters(parts.name, room) + number;
     path = place + parts.extension;
     if (isFree(place)) return writeWholeFile(path, contents) ? Status::Ok : Status::WriteFailed;
   }

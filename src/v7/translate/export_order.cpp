@@ -7,6 +7,7 @@
 #include "common/references/nested_order.h"
 #include "core/session/losses.h"
 #include "platform/host/database/db_layout.h"
+#include "platform/host/database/db_tables.h"
 #include "platform/system/paths.h"
 #include "v7/annotation/raster.h"
 #include "v7/file/database.h"
@@ -22,8 +23,8 @@ KyString toldNameOf(const KyDbEntity& entity, const MsV7Element& element) {
   }
   const auto* image = MsV7RasterRefAttachment::cast(&element);
   const auto* reference = dynamic_cast<const MsV7Reference*>(&element);
-  const PathParts file = splitPath(image ? image->getFileName() : reference ? reference->getFileName() : KyString());
-  return toldName(file.name + file.extension);
+  const KyString path = image ? image->getFileName() : reference ? reference->getFileName() : KyString();
+  return toldName(splitPath(path).fileName());
 }
 
 }  // namespace
