@@ -94,8 +94,8 @@ KyString findDrawing(const KyDbDatabase& database, const KyString& path) {
   if (fileExists(path)) return path;
   KyString own, found;
   if (succeeded(database.getFilename(own))) {
-    const KyString folder = splitPath(own), wanted = splitPath(path).folderPath();
-    for (const KyString& candidate : {folder + path, folder + wanted.fileName()})
+    const KyString folder = splitPath(own).folderPath();
+    for (const KyString& candidate : {folder + path, folder + splitPath(path).fileName()})
       if (fileExists(candidate)) return candidate;
   }
   (void)hostServices().findFile(path, 1, found);  // stays empty when there is none

@@ -11,6 +11,7 @@
 #include "core/values/units.h"
 #include "platform/host/annotation/db_attribute.h"
 #include "platform/host/annotation/text_frame.h"
+#include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_image.h"

@@ -7,6 +7,7 @@
 
 #include "platform/host/entities/db_image.h"
 
+class KyDbBlockTableRecord;
 class KyDbHatch;
 
 // Through the first point of the outline, in the plane of the normal, on the smallest square from a corner of its box.

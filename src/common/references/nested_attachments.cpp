@@ -12,6 +12,7 @@
 #include "core/session/losses.h"
 #include "core/session/trans_context.h"
 #include "core/session/trans_setup.h"
+#include "platform/host/database/db_database.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_image.h"

@@ -1,6 +1,8 @@
 // The files that a conversion reads. What it makes for references takes none of their names, whatever may be replaced.
 #pragma once
 
+#include "platform/host/runtime/ky_string.h"
+
 class KyDbDatabase;
 class MsDatabaseBase;
 

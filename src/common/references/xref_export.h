@@ -4,6 +4,7 @@
 
 #include "common/references/reference_units.h"
 #include "core/session/host_records.h"
+#include "platform/host/database/db_object.h"
 #include "platform/host/runtime/status.h"
 
 class KyDbBlockReference;

@@ -9,6 +9,7 @@
 #include "core/session/losses.h"
 #include "core/values/colors.h"
 #include "core/values/units.h"
+#include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_hatch.h"
 #include "v7/cells/cell.h"
 #include "v7/file/database.h"

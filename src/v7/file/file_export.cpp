@@ -8,6 +8,7 @@
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/system/files.h"
+#include "v7/file/database.h"
 #include "v7/file/known_design.h"
 
 namespace {

@@ -4,6 +4,8 @@
 
 #include <optional>
 
+#include "platform/host/database/db_object.h"
+#include "platform/host/runtime/status.h"
 #include "v8/element/element_types.h"
 
 class MsDatabase;
