@@ -12,6 +12,7 @@
 #include "core/values/text_helpers.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
+#include "platform/host/database/db_tables.h"
 #include "platform/system/files.h"
 #include "v8/file/database.h"
 #include "v8/reference/attached_levels.h"
