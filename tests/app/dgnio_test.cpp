@@ -523,6 +523,21 @@ TEST_F(Dgnio, APlanInANationalGridKeepsItsPlaceUnlessItIsTooWide) {
   EXPECT_NE(run("info wide2.dgn").second.find("range 1 2 0 to 500020 5400010 0 metres"), std::string::npos);
 }
 
+// What to take out of a block, which itself lies nowhere near it.
+TEST_F(Dgnio, TellsWhatMakesABlockTooWide) {
+  Drawing site;
+  const KyDbObjectId plan = site.addBlock(L"PLAN");
+  for (int i = 0; i < 30; ++i)
+    site.add(std::make_unique<KyDbLine>(KyGePoint3d{3500000.0 + i, 0, 0}, KyGePoint3d{3500000.0 + i, 7, 0}), plan);
+  site.add(std::make_unique<KyDbPoint>(KyGePoint3d{1, 2, 0}), plan);
+  site.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), plan));
+  for (int i = 0; i < 30; ++i)
+    site.add(std::make_unique<KyDbLine>(KyGePoint3d{3500000.0 + i, 9, 0}, KyGePoint3d{3500000.0 + i, 12, 0}));
+  ASSERT_EQ(site.database.saveAs(path(L"site.dwg")), Status::Ok);
+  const std::string notes = run("export site.dwg site.dgn").second;
+  EXPECT_NE(notes.find("Far from the rest: point in block PLAN at 1, 2."), notes.npos) << notes;
+}
+
 // One survey point left in a national grid, or anything on hidden layers, costs itself and no length.
 TEST_F(Dgnio, StraysDoNotScaleAPlan) {
   for (const int strays : {1, 9}) {  // more than one of these only where they are hidden
