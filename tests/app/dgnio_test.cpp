@@ -520,6 +520,7 @@ TEST_F(Dgnio, APlanInANationalGridKeepsItsPlaceUnlessItIsTooWide) {
                       "point on layer 0 at 1, 2. It keeps its size with a seed of a coarser resolution, such as " +
                           seed + ".\n"));
   EXPECT_EQ(run("export wide.dwg wide2.dgn --seed " + seed), std::pair(0, std::string()));
+  EXPECT_EQ(run("export wide.dwg wide2.dgn"), std::pair(0, std::string()));  // which goes on as coarse as it must be
   EXPECT_NE(run("info wide2.dgn").second.find("range 1 2 0 to 500020 5400010 0 metres"), std::string::npos);
 }
 
