@@ -520,7 +520,23 @@ TEST_F(Dgnio, APlanInANationalGridKeepsItsPlaceUnlessItIsTooWide) {
                       "point on layer 0 at 1, 2. It keeps its size with a seed of a coarser resolution, such as " +
                           seed + ".\n"));
   EXPECT_EQ(run("export wide.dwg wide2.dgn --seed " + seed), std::pair(0, std::string()));
+  EXPECT_EQ(run("export wide.dwg wide2.dgn"), std::pair(0, std::string()));  // which goes on as coarse as it must be
   EXPECT_NE(run("info wide2.dgn").second.find("range 1 2 0 to 500020 5400010 0 metres"), std::string::npos);
+}
+
+// What to take out of a block, which itself lies nowhere near it.
+TEST_F(Dgnio, TellsWhatMakesABlockTooWide) {
+  Drawing site;
+  const KyDbObjectId plan = site.addBlock(L"PLAN");
+  for (int i = 0; i < 30; ++i)
+    site.add(std::make_unique<KyDbLine>(KyGePoint3d{3500000.0 + i, 0, 0}, KyGePoint3d{3500000.0 + i, 7, 0}), plan);
+  site.add(std::make_unique<KyDbPoint>(KyGePoint3d{1, 2, 0}), plan);
+  site.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), plan));
+  for (int i = 0; i < 30; ++i)
+    site.add(std::make_unique<KyDbLine>(KyGePoint3d{3500000.0 + i, 9, 0}, KyGePoint3d{3500000.0 + i, 12, 0}));
+  ASSERT_EQ(site.database.saveAs(path(L"site.dwg")), Status::Ok);
+  const std::string notes = run("export site.dwg site.dgn").second;
+  EXPECT_NE(notes.find("Far from the rest: point in block PLAN at 1, 2."), notes.npos) << notes;
 }
 
 // One survey point left in a national grid, or anything on hidden layers, costs itself and no length.

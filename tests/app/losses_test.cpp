@@ -539,7 +539,7 @@ TEST_P(ToldLosses, HaveTheirNumber) {
          V7Design(false, {.uorPerSub = 10}).add(v7words::levelNames(levels)).save(path(L"old.dgn"));
          addLayers(plan, 1, L"L");
        }),
-       "Layers share a level with another one, since version 7 has only 63: 1 (L0)."},
+       "Layers took the levels of earlier ones, since version 7 has only 63: 1 (L0). Designs that hide these"},
       {"export plan.dwg old.dgn --v7", drawing([this](Drawing&) {
          V7Design(false, {.sub = "cm", .subPerMaster = 100, .uorPerSub = 1}).save(path(L"old.dgn"));
        }),

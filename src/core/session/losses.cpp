@@ -145,6 +145,8 @@ constexpr LossText kTexts[] = {
     {MsLoss::Group, L"Groups were dissolved", nullptr},
     {MsLoss::LayerSetting, L"Layers are no longer locked or kept out of plots", nullptr},
     {MsLoss::SharedLevel, L"Layers share a level with another one, since version 7 has only 63", nullptr},
+    {MsLoss::ReusedLevel, L"Layers took the levels of earlier ones, since version 7 has only 63",
+     L"Designs that hide these levels hide them too."},
     {MsLoss::Hyperlink, L"Entities lost their hyperlinks, which version 7 does not have", nullptr},
     {MsLoss::DatabaseLink, L"Elements lost their links to the rows of databases", nullptr},
     {MsLoss::LongXData, L"Extended data that is too long for a design file was left out", nullptr},

@@ -105,6 +105,7 @@ enum class MsLoss : std::uint8_t {
   Group,             // its members arrive
   LayerSetting,      // a lock, or that a layer isn't plotted
   SharedLevel,       // of a layer that has no level of its own
+  ReusedLevel,       // of a layer that took the number of another one
   Hyperlink,         // of an entity in version 7
   DatabaseLink,      // of an element
   LongXData,         // one application's extended data, longer than an element can hold

@@ -1,5 +1,6 @@
 #include "core/session/placement_note.h"
 
+#include <algorithm>
 #include <span>
 
 #include "core/geometry/block_extents.h"
@@ -11,9 +12,20 @@
 #include "core/values/placement.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_database.h"
+#include "platform/host/entities/db_block_reference.h"
 #include "platform/system/folders.h"
 
 namespace {
+
+// Of a block that reaches too far for the sake of a few things, the first of these.
+KyString toldFarPart(const KyDbEntity& entity, const DesignPlane& plane) {
+  const auto* reference = KyDbBlockReference::cast(&entity);
+  const auto* block = reference ? kydbPeek<KyDbBlockTableRecord>(reference->block()) : nullptr;
+  if (!block) return toldFarEntity(entity);
+  const MsFarEntities far = findFarEntities(*block, plane.scaledBy(reference->blockTransform().scale()));
+  const auto stray = std::ranges::find_if(far.ids, [&](KyDbObjectId id) { return far.astray.contains(id); });
+  return toldFarEntity(stray != far.ids.end() && far.areFewAstray() ? *kydbPeek<KyDbEntity>(*stray) : entity);
+}
 
 // The entities that a plane around the others doesn't hold.
 KyString nameFarEntities(const KyDbBlockTableRecord& layout, const DesignPlane& plane) {
@@ -25,7 +37,7 @@ KyString nameFarEntities(const KyDbBlockTableRecord& layout, const DesignPlane& 
   KyString names;
   for (const KyDbObjectId id : std::span(far.ids).first(std::min(count, kNamesTold))) {
     const KyDbOpened<KyDbEntity> entity(id, OpenMode::Read);
-    names += (names.isEmpty() ? L"" : L", ") + toldFarEntity(*entity);
+    names += (names.isEmpty() ? L"" : L", ") + toldFarPart(*entity, plane);
   }
   return count > kNamesTold ? names + L" and others" : names;
 }

@@ -164,8 +164,11 @@ MsPlaceInPlane findPlaceInPlane(const KyDbBlockTableRecord& layout, bool masterU
     }
   }
   const double scale = whole.fit(extents).scale();
-  return {KyGeMatrix3d::scaling(scale), chooseOrigin(layout, extents, whole.scaledBy(scale), settings),
-          std::move(leftOut)};
+  const DesignPlane plane = whole.scaledBy(scale);
+  const KyGePoint3d origin = chooseOrigin(layout, extents, plane, settings);
+  MsOwnExtents own;
+  std::erase_if(leftOut, [&](KyDbObjectId id) { return plane.holds(own.of(*kydbPeek<KyDbEntity>(id)), origin); });
+  return {KyGeMatrix3d::scaling(scale), origin, std::move(leftOut)};
 }
 
 MsPlaceInPlane placeAroundPoint(const KyDbBlockTableRecord& layout, const KyGePoint3d* point, bool masterUnits,

@@ -155,7 +155,7 @@ void recordLostLayers(const std::vector<MsLevelOfLayer>& levels, const MsNameMap
     if (level.isShared) {
       if (level.isUsed) recordLoss(MsLoss::SharedLevel, level.layer);
     } else if (!level.isKnown && told.insert(level.levelNumber).second) {
-      if (known.namesLevel(level.levelNumber) && isUsed(level.layer)) recordLoss(MsLoss::SharedLevel, level.layer);
+      if (known.namesLevel(level.levelNumber) && isUsed(level.layer)) recordLoss(MsLoss::ReusedLevel, level.layer);
       if (!level.level.equalsNoCase(wanted) && !isBoundName(wanted))
         recordChangedName(MsLoss::ChangedLayer, wanted, level.level);
     }

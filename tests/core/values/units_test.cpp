@@ -12,6 +12,7 @@
 #include "tests/support/fake_design_file.h"
 #include "tests/support/geometry.h"
 #include "tests/support/module_fixture.h"
+#include "tests/support/table_records.h"
 
 namespace {
 
@@ -176,17 +177,24 @@ TEST_F(PlacementTest, AFileKeepsTheOriginThatItBeginsWith) {
 TEST_F(PlacementTest, OnlyWhatLiesFarFromAllOthersIsAstray) {
   for (int i = 0; i < 40; ++i)
     drawing.add(std::make_unique<KyDbLine>(KyGePoint3d{i * 5.0, 0, 0}, KyGePoint3d{i * 5.0, 9, 0}));
-  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d{-2500, 0, 0}, KyGePoint3d{-2500, 9, 0}));
+  const KyDbObjectId first =
+      drawing.add(std::make_unique<KyDbLine>(KyGePoint3d{-2500, 0, 0}, KyGePoint3d{-2500, 9, 0}));
   const KyDbObjectId last = drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d()));
   const struct {
     double start, end, scale;
-    bool isAstray;
-  } cases[] = {
-      {2500, 2500, 0.1, false}, {4500, 4500, 0.1, false}, {30, 5e5, 0.001, false}, {5e5, 5e5, 1, true}};
+    bool isAstray, hidesFirst = false;
+  } cases[] = {{2500, 2500, 0.1, false},
+               {4500, 4500, 0.1, false},
+               {30, 5e5, 0.001, false},
+               {5e5, 5e5, 1, true},
+               {30, 5e5, 0.001, false, true}};  // which has room for what is hidden too
+  const auto hidden = addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, L"Hidden");
+  hidden->setIsOff(true);
   for (const auto& c : cases) {
     SCOPED_TRACE(c.start);
     (void)Drawing::write<KyDbLine>(last)->setStartPoint({c.start, 0, 0});
     (void)Drawing::write<KyDbLine>(last)->setEndPoint({c.end, 9, 0});
+    (void)Drawing::write<KyDbLine>(first)->setLayer(c.hidesFirst ? hidden->objectId() : drawing.database.layerZeroId());
     const auto block = Drawing::read<KyDbBlockTableRecord>(drawing.database.modelSpaceId());
     const MsPlaceInPlane place = findPlaceInPlane(*block, true, model.settings);
     EXPECT_DOUBLE_EQ(place.placement.scale(), c.scale);
