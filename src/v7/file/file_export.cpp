@@ -1,5 +1,4 @@
 // A new design file for the layout of a drawing.
-#include "core/geometry/block_extents.h"
 #include "core/session/module_state.h"
 #include "core/session/report.h"
 #include "core/session/session.h"
@@ -15,19 +14,14 @@
 namespace {
 
 constexpr std::uint32_t kLargestResolution = 1000000000;  // UORs in a sub unit
-constexpr double kCoarse = 1.001e-3;                      // metres in one
-constexpr double kFine = 1e-4;                            // likewise, of our seeds
+constexpr double kCoarse = 3e-3;                          // metres in one; our coarse seed has finer ones
 
 KyString ourSeed(const KyString& folder, bool is3D) { return folder + (is3D ? L"\\seed3d.dgn" : L"\\seed2d.dgn"); }
 
-const KyDbBlockTableRecord* blockOf(KyDbObjectId layoutId) {
-  const KyDbOpened<KyDbLayout> layout(layoutId, OpenMode::Read);
-  return layout ? kydbPeek<KyDbBlockTableRecord>(layout->blockRecord()) : nullptr;
-}
-
 // Whether the drawing counts as that design does, and fits into its plane.
 bool isContinued(const MsV7ModelSettings& design, const KyDbDatabase& drawing, KyDbObjectId layoutId) {
-  const KyDbBlockTableRecord* block = blockOf(layoutId);
+  const KyDbOpened<KyDbLayout> layout(layoutId, OpenMode::Read);
+  const auto* block = layout ? kydbPeek<KyDbBlockTableRecord>(layout->blockRecord()) : nullptr;
   if (!block) return false;
   const bool masterUnits = usesMasterUnits();
   const double unit = masterUnits ? design.getMasterUnitRatio() : design.getSubUnitRatio();
@@ -35,12 +29,7 @@ bool isContinued(const MsV7ModelSettings& design, const KyDbDatabase& drawing, K
          !(findPlaceInPlane(*block, masterUnits, design).placement.scale() < 1.0);
 }
 
-// Unless the drawing is too wide for finer ones.
-void tellSteps(const MsV7ModelSettings& design, const KyDbBlockTableRecord& block) {
-  const double metres = design.getUorRatio();
-  if (metres <= kCoarse) return;
-  const DesignPlane plane = designPlaneOf(&design, block.database(), usesMasterUnits()).scaledBy(metres / kFine);
-  if (plane.fit(MsOwnExtents().of(block)).scale() < 1.0) return;
+void tellSteps(double metres) {
   reportMessageOnce(moduleState().losses.prefix() +
                     KyString().format(L"The design goes on in steps of %g m, as the file that it replaces: other "
                                       L"programs round points to these. A --seed of a finer resolution keeps them.",
@@ -75,7 +64,7 @@ Status MsV7Database::createForExport(KyDbDatabase* drawing, const KyString& path
                         : isSeed ? loadElements(replaced, Load::Settings)
                                  : readSeed(usersSeed, seedFolder, is3D);
   if (failed(status)) return status;
-  if (isSeed) tellSteps(*old, *blockOf(layout));
+  if (isSeed && old->getUorRatio() > kCoarse) tellSteps(old->getUorRatio());
   if (is3D && !m_header->is3D()) m_header->moveIntoSpace();
   if (!m_header->firstViewOn()) m_header->renewViews();
   m_path = path;
