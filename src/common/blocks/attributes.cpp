@@ -51,9 +51,9 @@ KyGePoint3d justifiedPointOf(const KyDbText& text) {
 bool showsAttribute(const KyDbTaggedText& attribute) {
   constexpr int kNoneShows = 0, kAllShow = 2;
   const KyDbDatabase* drawing = currentDwgDatabase();
-  if (drawing && drawing->attmode() == kNoneShows) return false;
-  if (drawing && drawing->attmode() == kAllShow) return true;
-  return !attribute.isInvisible() && attribute.visibility() == Visibility::Visible;
+  const int mode = drawing ? drawing->attmode() : 1;
+  if (mode == kNoneShows || attribute.visibility() == Visibility::Invisible) return false;
+  return mode == kAllShow || !attribute.isInvisible();
 }
 
 std::unique_ptr<KyDbText> textOfAttribute(const KyDbTaggedText& from) {

@@ -67,7 +67,7 @@ MsLookSources through(const Asked& reference, MsLookSources ofReference, MsLookS
 bool showsNothingOfItsOwn(const KyDbEntity& entity) {
   if (entity.visibility() == Visibility::Invisible) return true;
   if (const auto* definition = KyDbAttributeDefinition::cast(&entity)) return !definition->isConstant();
-  return KyDbRasterImage::cast(&entity) || KyDbUnderlayReference::cast(&entity);
+  return entity.isA() == KyDbRasterImage::desc() || KyDbUnderlayReference::cast(&entity);
 }
 
 // Their parts have looks of their own.
@@ -137,7 +137,9 @@ void MsBlockTests::add(const KyDbEntity& entity, Walk& walk) {
   }
   const KyDbHatch* hatch = KyDbHatch::cast(&entity);
   const KyDbMText* paragraph = KyDbMText::cast(&entity);
-  looks.color |= hatch && hatch->isGradient() ? kOwn : paragraph ? colorsOf(*paragraph, asked) : asked.color();
+  const KyDbWipeout* mask = KyDbWipeout::cast(&entity);  // only its frame has a colour
+  if (!mask || mask->frame())
+    looks.color |= hatch && hatch->isGradient() ? kOwn : paragraph ? colorsOf(*paragraph, asked) : asked.color();
   if (isFill) return;
   looks.weight |= asked.weight();
   if (!paragraph && !KyDbText::cast(&entity)) looks.linetype |= asked.linetype();

@@ -64,7 +64,9 @@ Status toFileColor(KyCmEntityColor color, std::uint32_t& dgnColor, FromBook from
   dgnColor = table->findColor(wanted->rgb, wanted->number);
   const MsRgb taken = table->getColor(dgnColor);
   MsColorBookCacheBase* book = file->getColorBookCache();
-  if (book && taken != wanted->rgb) fromBook(*book, wanted->rgb, dgnColor);
+  // True white prints white, the foreground black, and the white of a table is the foreground's.
+  const bool isTrueWhite = color.colorMethod() == ColorMethod::TrueColor && wanted->rgb == kWhite;
+  if (book && (taken != wanted->rgb || isTrueWhite)) fromBook(*book, wanted->rgb, dgnColor);
   if (file->isV7()) recordNearColor(wanted->rgb, taken);
   return Status::Ok;
 }

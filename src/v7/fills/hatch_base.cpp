@@ -27,7 +27,7 @@ Status MsV7HatchBase::toDwgHatch(KyDbBlockTableRecord& target, KyDbObjectIdArray
   (void)hatch->evaluateHatch();  // its loops tell what came out
   if (hatch->numLoops() <= 0 || hasOpenLoop(*hatch)) return hatch->erase();
   KyDbObjectId id = hatch->objectId();
-  const bool isHatch = m_owner->getType() == v7::type::kCell;  // as exports write one, black in that colour too
+  const bool isHatch = m_owner->getType() == v7::type::kCell;  // of an export; earlier ones had black in that colour
   if (isMask() && !isHatch) {
     if (Status status = replaceByMask(*hatch, target, id); failed(status)) return status;
   }

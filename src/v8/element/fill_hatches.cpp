@@ -247,7 +247,7 @@ Status MsElement::createFillHatches(KyDbBlockTableRecord& target, KyDbObjectIdAr
                                     const MsFillPlace& place) const {
   MsDatabase* file = currentV8Database();
   if (!file) return Status::MissingObject;
-  const bool isHatch = m_type == dgntype::kCell;  // as exports write one, black in the background's colour too
+  const bool isHatch = m_type == dgntype::kCell;  // of an export; earlier ones had black in that colour
   for (const MsFillPass pass : {MsFillPass::Solid, MsFillPass::Pattern}) {
     if (pass == MsFillPass::Solid ? !fill.isSolid && !fill.hasGradient : !fill.hasPattern) continue;
     const bool isMask = pass == MsFillPass::Solid && fill.isMask() && !isHatch;

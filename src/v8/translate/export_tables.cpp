@@ -158,10 +158,11 @@ Status findActiveSettings(MsActiveSettings& settings) {
 
 namespace {
 
-// True colours need no place in the table.
+// True colours need no place in the table, but for white, which is the foreground's too.
 std::vector<MsNumberedColor> numberedColors(const KyDbDatabase& drawing) {
   std::vector<MsNumberedColor> colors = findUsedColors(drawing);
-  std::erase_if(colors, [](const MsNumberedColor& color) { return color.number == 0; });
+  constexpr MsRgb kWhite{255, 255, 255};
+  std::erase_if(colors, [&](const MsNumberedColor& color) { return color.number == 0 && color.rgb != kWhite; });
   return colors;
 }
 

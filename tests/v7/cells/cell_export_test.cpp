@@ -249,6 +249,32 @@ TEST_F(V7CellExport, AMaskInABlockStaysOne) {
   EXPECT_EQ(frames, (std::vector{false, true}));
 }
 
+TEST_F(V7CellExport, TheFrameOfAMaskHasTheColorOfEachReference) {
+  loadImageModule();
+  setImageModuleAvailable(true);
+  const KyDbObjectId block = drawing.addBlock(L"Tag");
+  auto line = std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0});
+  ASSERT_EQ(line->setColorIndex(2), Status::Ok);
+  drawing.add(std::move(line), block);
+  auto mask = std::make_unique<KyDbWipeout>();
+  ASSERT_EQ(mask->setColorIndex(0), Status::Ok);
+  drawing.add(std::move(mask), block);
+  const std::vector<int> colors{1, 3};
+  for (const int color : colors) {
+    auto tag = std::make_unique<KyDbBlockReference>(KyGePoint3d{10.0 * color, 0, 0}, block);
+    ASSERT_EQ(tag->setColorIndex(static_cast<std::uint16_t>(color)), Status::Ok);
+    drawing.add(std::move(tag));
+  }
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  ASSERT_EQ(importFile(target(), imported), Status::Ok);
+  std::vector<int> frames;
+  for (const KyDbEntity* tag : entitiesOf(imported.database.modelSpaceId())) {
+    for (const KyDbEntity* part : entitiesOf(dynamic_cast<const KyDbBlockReference&>(*tag).block()))
+      if (KyDbWipeout::cast(part)) frames.push_back(part->colorIndex());
+  }
+  EXPECT_EQ(frames, colors);
+}
+
 TEST_F(V7CellExport, ClipsComeBackWhereTheyWere) {
   const KyArray<KyGePoint2d> corners({{52, 20}, {55, 21}, {54, 25}});
   const struct {

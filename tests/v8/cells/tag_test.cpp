@@ -156,15 +156,16 @@ TEST_F(V8Tags, AnAttributeTakesTheDefinitionOfItsTagElseThatOfItsPlace) {
   const KyDbObjectId door = drawing.addBlock(L"DOOR");
   for (const wchar_t* tag : {L"A", L"B"}) addAttributeDefinition(drawing, door, tag, L"?", {});
   const KyDbObjectId id = placeBlock(drawing, door, {});
-  for (const KyString tag : {L"B", L"RENAMED", L"STRAY"}) {
+  for (const KyString tag : {L"B", L"RENAMED", L"STRAY", L"GONE"}) {
     auto attribute = std::make_unique<KyDbAttribute>(KyGePoint3d(), tag.toLower(), tag);
     attribute->setInvisible(tag == L"B");
+    if (tag == L"GONE") (void)attribute->setVisibility(Visibility::Invisible);  // as any entity, whatever ATTMODE says
     ASSERT_EQ(Drawing::write<KyDbBlockReference>(id)->appendAttribute(attribute.get()), Status::Ok);
     (void)attribute.release()->close();
   }
-  for (const auto& [attmode, attributes] : {std::pair{0, "(B=b) (B=renamed) (STRAY=stray)"},
-                                            {1, "(B=b) B=renamed STRAY=stray"},
-                                            {2, "B=b B=renamed STRAY=stray"}}) {
+  for (const auto& [attmode, attributes] : {std::pair{0, "(B=b) (B=renamed) (STRAY=stray) (GONE=gone)"},
+                                            {1, "(B=b) B=renamed STRAY=stray (GONE=gone)"},
+                                            {2, "B=b B=renamed STRAY=stray (GONE=gone)"}}) {
     ASSERT_EQ(drawing.database.setAttmode(attmode), Status::Ok);
     EXPECT_EQ(attributesOf(comeBack().at(0)), attributes);
   }

@@ -368,6 +368,16 @@ TEST_F(V8Curves, ABlackAreaIsNoMaskAndAMaskIsNoBlackArea) {
   }
 }
 
+TEST_F(V8Curves, WhiteThatPrintsWhiteIsNoForeground) {
+  for (const KyCmColor& white : {KyCmColor::fromRgb(255, 255, 255), KyCmColor::fromIndex(7)}) {
+    Drawing source;
+    auto area = std::make_unique<KyDbSolid>(KyGePoint3d(), KyGePoint3d{4, 0, 0}, KyGePoint3d{0, 2, 0}, KyGePoint3d());
+    ASSERT_EQ(area->setColor(white), Status::Ok);
+    source.add(std::move(area));
+    for (const KyDbEntity* part : comeBack(Dimension::In2D, source)) EXPECT_EQ(part->color(), white);
+  }
+}
+
 TEST_F(V8Curves, HatchesKeepTheirPlaceAndDirectionInEveryPlane) {
   std::filesystem::create_directory(folder() + "/support");  // patterns are written beside the host's
   hostServices().setRootFolders(path(L""), path(L""));

@@ -49,7 +49,7 @@ class PartnersDesign : public V8RoundTrip {
     design.model()->SetModelInfo(info);
 
     DgnColorMap colors = DgnColorMap::GetForFile(design.file());
-    for (int i = 1; i < 255; ++i) colors.GetColor(static_cast<std::uint8_t>(i)) = {static_cast<std::uint8_t>(i), 7, 90};
+    for (int i = 0; i < 255; ++i) colors.GetColor(static_cast<std::uint8_t>(i)) = {static_cast<std::uint8_t>(i), 7, 90};
     DgnColorMap::SetForFile(colors, design.file());
     addLineStyle();
     for (const auto& [id, name] :
@@ -178,6 +178,7 @@ TEST_F(PartnersDesign, ReturnsOverItselfAsItWas) {
     const auto wall = std::ranges::find_if(elements, isOfAxes);
     ASSERT_NE(wall, elements.end());
     EXPECT_LT(wall->GetElementData()->display.color, 256u);  // which returns as a colour by number
+    EXPECT_LT(axes->GetByLevelColor().color, 256u);          // white, which the design lacked
 
     const LsMapEntry* gas = back.file().GetLineStyleMapP()->Find(L"Gas: low");
     ASSERT_TRUE(gas && gas->definition);
