@@ -15,11 +15,12 @@
 
 namespace {
 
-KyDbPolyline polyline(int vertices, bool closed, double bulge = 0.0, double lastWidth = 0.0) {
+// Between the units of the file, unless it steps from one to the next.
+KyDbPolyline polyline(int vertices, bool closed, double bulge = 0.0, double lastWidth = 0.0, double step = 0.3) {
   KyDbPolyline result;
   for (int i = 0; i < vertices; ++i) {
     const bool last = i + 1 == vertices;
-    EXPECT_EQ(result.addVertexAt(i, {double(i), double(i % 2)}, last ? bulge : 0.0, 0.0, last ? lastWidth : 0.0),
+    EXPECT_EQ(result.addVertexAt(i, {step * i, double(i % 2)}, last ? bulge : 0.0, 0.0, last ? lastWidth : 0.0),
               Status::Ok);
   }
   EXPECT_EQ(result.setClosed(closed), Status::Ok);
@@ -48,10 +49,13 @@ TEST(V7HostFactory, VertexLimitsDecideAboutPolylines) {
         Case{polyline(3, false, 0.5), 12, 12}, Case{polyline(64, true), 6, 6}, Case{polyline(65, true), 6, 14},
         Case{polyline(96, true), 6, 14}, Case{polyline(97, true), 14, 14}, Case{polyline(98, true), 14, 14},
         Case{polyline(4, true, 0.5), 14, 14}, Case{polyline(4, true, 0.0, 2.0), 14, 14},
-        Case{polyline(4, false, 0.0, 2.0), 12, 12}, Case{polyline(2, false, 0.0, 2.0), 4, 4}}) {
+        Case{polyline(4, false, 0.0, 2.0), 12, 12}, Case{polyline(2, false, 0.0, 2.0), 4, 4},
+        Case{polyline(101, false, 0.0, 0.0, 1.0), 4, 4}, Case{polyline(102, false, 0.0, 0.0, 1.0), 12, 12}}) {
     EXPECT_EQ(elementTypeForEntity(c.entity, false), c.in2D) << c.entity.numVerts();
     EXPECT_EQ(elementTypeForEntity(c.entity, true), c.in3D) << c.entity.numVerts();
   }
+  EXPECT_EQ(elementTypeForEntity(polyline(100, true, 0.0, 0.0, 1.0), true), 6);
+  EXPECT_EQ(elementTypeForEntity(polyline(101, true, 0.0, 0.0, 1.0), true), 14);
 }
 
 // As shapes of designs come in.
@@ -65,7 +69,7 @@ TEST(V7HostFactory, OpenPolylinesThatEndWhereTheyBeganAreShapes) {
   EXPECT_EQ(chosen({{0, 0}, {5, 0}, {5, 3}, {0, 1e-4}}, 0.0), 4);
   EXPECT_EQ(chosen({{0, 0}, {5, 0}, {0, 0}}, 0.0), 4);   // there and back
   EXPECT_EQ(chosen({{0, 0}, {5, 0}, {0, 0}}, 1.0), 14);  // a circle
-  std::vector<KyGePoint2d> ring{{0, 0}};
+  std::vector<KyGePoint2d> ring{{0, 0.25}};
   while (ring.size() < 96) ring.push_back({static_cast<double>(ring.size()), 1});
   ring.push_back(ring[0]);
   EXPECT_EQ(chosen(ring, 0.0), 6);
@@ -88,7 +92,7 @@ TEST(V7HostFactory, PolylinesOfVerticesFollowTheirKind) {
     ASSERT_EQ(entity.setClosed(closed), Status::Ok);
     EXPECT_EQ(elementTypeForEntity(entity, false), in2D);
   }
-  std::vector<KyGePoint3d> points(66, KyGePoint3d{});
+  std::vector<KyGePoint3d> points(66, KyGePoint3d{0.25, 0, 0});
   points.back() = {1, 0, 0};
   EXPECT_EQ(elementTypeForEntity(KyDb3dPolyline(Polyline3dType::Simple, points, false), true), 12);
   EXPECT_EQ(elementTypeForEntity(KyDb3dPolyline(Polyline3dType::Simple, points, false), false), 4);
