@@ -517,8 +517,8 @@ TEST_F(Dgnio, APlanInANationalGridKeepsItsPlaceUnlessItIsTooWide) {
   EXPECT_EQ(run("export wide.dwg wide.dgn"),
             std::pair(0,
                       "wide.dwg: The drawing is too wide for version 7 and was scaled by 0.01. Far from the rest: "
-                      "point on layer 0 at 1, 2. It keeps its size with a seed of a coarser resolution, such as " +
-                          seed + ".\n"));
+                      "point on layer 0 at 1, 2. It keeps its size with a seed of a coarser resolution, such as \"" +
+                          seed + "\" for plans in metres.\n"));
   EXPECT_EQ(run("export wide.dwg wide2.dgn --seed " + seed), std::pair(0, std::string()));
   EXPECT_EQ(run("export wide.dwg wide2.dgn"), std::pair(0, std::string()));  // which goes on as coarse as it must be
   EXPECT_NE(run("info wide2.dgn").second.find("range 1 2 0 to 500020 5400010 0 metres"), std::string::npos);

@@ -75,7 +75,8 @@ TEST_F(V7Road, EveryKindLooksTheSameInEveryUnitAndPlace) {
   }
 }
 
-// A terrain in steps of 1 cm, in which an even slope isn't quite even, imported and exported over itself.
+// A terrain in steps of 1 cm, in which an even slope isn't quite even, imported and exported over itself: line strings,
+// those that go on in a further one, and outlines.
 TEST_F(V7Road, TheLinesOfATerrainReturnPointForPoint) {
   using Points = std::vector<KyGePoint3d>;
   const auto linesIn = [](MsV7Database& file) {
@@ -84,7 +85,7 @@ TEST_F(V7Road, TheLinesOfATerrainReturnPointForPoint) {
       Points& line = lines.emplace_back();
       const bool isChain = element->getType() == v7::type::kComplexChain;
       for (std::size_t i = 0; i < (isChain ? element->getChildCount() : 1); ++i) {
-        const auto* part = dynamic_cast<const MsV7LineString3D*>(isChain ? element->getChild(i) : element);
+        const auto* part = dynamic_cast<const MsV7PointList<KyGePoint3d>*>(isChain ? element->getChild(i) : element);
         for (const KyGePoint3d& point : part ? part->points() : PooledVector<KyGePoint3d>())
           if (line.empty() || line.back() != point) line.push_back(point);
       }
@@ -98,8 +99,19 @@ TEST_F(V7Road, TheLinesOfATerrainReturnPointForPoint) {
       Points& line = expected.emplace_back();
       for (int i = 0; i < count; ++i) line.push_back({i * 700.0, i * i * 3.0, std::round(10437 + i * 700 * slope)});
       terrain.add(v7words::lineString({}, line, true));
+      if (count < 101) continue;
+      Points further;
+      for (int i = 0; i < count; ++i) further.push_back(line.back() + KyGeVector3d{i * 9.0, i % 2 * 40.0, i % 3 * 1.0});
+      terrain.add(
+          v7words::complex(12, {}, {v7words::lineString({}, line, true), v7words::lineString({}, further, true)}));
+      expected.push_back(line);
+      expected.back().insert(expected.back().end(), further.begin() + 1, further.end());
     }
   }
+  Points& outline = expected.emplace_back();
+  for (int i = 0; i < 100; ++i) outline.push_back({i * 700.0, i % 99 * 300.0, 10437});
+  outline.push_back(outline[0]);
+  terrain.add(v7words::shape({}, outline, true));
   terrain.save(target());
   for (int trip = 0; trip < 2; ++trip) {
     Drawing site;

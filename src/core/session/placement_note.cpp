@@ -58,7 +58,7 @@ KyString toldFarEntity(const KyDbEntity& entity) {
          (extents.isEmpty() ? KyString() : KyString().format(L" at %.10g, %.10g", place.x, place.y));
 }
 
-KyString coarseSeed() { return moduleFolder() + L"\\v7\\coarse.dgn"; }
+KyString coarseSeed() { return L"\"" + moduleFolder() + L"\\v7\\coarse.dgn\" for plans in metres"; }
 
 void reportPlacement(const KyGeMatrix3d& placement, const KyDbBlockTableRecord& layout) {
   if (placement.isIdentity()) return;

@@ -9,4 +9,4 @@ class KyGeMatrix3d;
 
 void reportPlacement(const KyGeMatrix3d& placement, const KyDbBlockTableRecord& layout);
 KyString toldFarEntity(const KyDbEntity& entity);  // "line on layer Walls at 1, 2"
-KyString coarseSeed();                             // the path of the one that holds what lies far apart
+KyString coarseSeed();                             // the one that holds what lies far apart, as notes name it

@@ -41,11 +41,12 @@ bool fitsOneElement(int vertices, bool isClosed, bool is3D) {
   return static_cast<std::size_t>(vertices + isClosed) <= v7::vertexLimit(is3D);
 }
 
-bool fitsLineString(const KyDbEntity& polyline, int vertices, bool is3D) {
+// More of them do where no point has fractions.
+bool fitsOneElement(const KyDbEntity& polyline, int vertices, bool isClosed, bool is3D) {
   std::vector<KyGePoint3d> points;
   bool isTaken;
-  if (fitsOneElement(vertices, false, is3D)) return true;
-  if (static_cast<std::size_t>(vertices) > v7::kWholeVertexLimit) return false;
+  if (fitsOneElement(vertices, isClosed, is3D)) return true;
+  if (static_cast<std::size_t>(vertices + isClosed) > v7::kWholeVertexLimit) return false;
   if (failed(getPolylineVertices(polyline, isTaken, points))) return false;
   for (KyGePoint3d& point : points) point = toDgnPoint(point, is3D);
   return lieOnWholeUnits<KyGePoint3d>(points);
@@ -58,19 +59,16 @@ std::uint8_t splineType(int poles, bool is3D) {
 std::uint8_t splineEntityType(const KyDbSpline& spline, bool is3D) {
   const int points = spline.numControlPoints();
   if (!isStraightSpline(spline)) return splineType(points, is3D);
-  return fitsLineString(spline, points, is3D) ? type::kLineString : type::kComplexChain;
+  return fitsOneElement(spline, points, false, is3D) ? type::kLineString : type::kComplexChain;
 }
 
 std::uint8_t polylineType(const KyDbPolyline& polyline, bool is3D) {
-  const bool isStraight = !polyline.hasBulges();
   const int vertices = polyline.numVerts();
-  if (isOutline(polyline, !isStraight)) {
-    const bool fits = fitsOneElement(vertices, polyline.isClosed(), is3D);
-    return isStraight && fits && hasEvenWidth(polyline) ? type::kShape : type::kComplexShape;
-  }
+  const bool simple = !polyline.hasBulges() && fitsOneElement(polyline, vertices, polyline.isClosed(), is3D);
+  if (isOutline(polyline, polyline.hasBulges()))
+    return simple && hasEvenWidth(polyline) ? type::kShape : type::kComplexShape;
   const bool hasOneTaper = hasEvenWidth(polyline) || vertices <= 2;
-  return isStraight && hasOneTaper && fitsLineString(polyline, vertices, is3D) ? type::kLineString
-                                                                               : type::kComplexChain;
+  return simple && hasOneTaper ? type::kLineString : type::kComplexChain;
 }
 
 std::uint8_t polyline2dType(const KyDb2dPolyline& polyline, bool is3D) {
@@ -89,7 +87,7 @@ std::uint8_t polyline3dType(const KyDb3dPolyline& polyline, bool is3D) {
   const std::optional<MsPolylineSurvey> survey = surveyPolyline(polyline);
   if (!survey) return kNone;
   if (polyline.polyType() != Polyline3dType::Simple) return splineType(survey->splineControls, is3D);
-  const bool fits = fitsOneElement(survey->vertices, polyline.isClosed(), is3D);
+  const bool fits = fitsOneElement(polyline, survey->vertices, polyline.isClosed(), is3D);
   if (isOutline(polyline, false)) return fits ? type::kShape : type::kComplexShape;
   return fits ? type::kLineString : type::kComplexChain;
 }

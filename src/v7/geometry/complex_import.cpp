@@ -142,11 +142,16 @@ bool MsV7ComplexGraphBase::findPlane(KyGeVector3d& normal) const {
   normal = KyGeVector3d::kUnitZ;
   if (!m_is3D) return true;
   std::vector<KyGePoint3d> points;
+  bool hasWidths = false;
   for (std::size_t i = 0; i < getChildCount(); ++i) {
-    // Components without vertices lie where the others do.
-    if (const MsV7GrElement* component = cast(getChild(i))) (void)component->appendVertices(points);
+    const MsV7GrElement* component = cast(getChild(i));
+    if (!component) continue;
+    (void)component->appendVertices(points);  // those without vertices lie where the others do
+    hasWidths |= getDwgWidths(*component).has_value();
   }
-  return findV7Plane(points, normal, getRounding());
+  std::vector<int> firstVertices;
+  const bool areLines = !isClosed() && !hasWidths && !joinStraightComponents(firstVertices).empty();
+  return (areLines ? findV7PlaneOfLines : findV7Plane)(points, normal, getRounding());
 }
 
 std::vector<KyGePoint3d> MsV7ComplexGraphBase::joinStraightComponents(std::vector<int>& firstVertices) const {

@@ -102,6 +102,13 @@ bool findV7Plane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal, d
   return true;
 }
 
+bool findV7PlaneOfLines(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal, double rounding) {
+  constexpr double kKept = 0.49;
+  const double slack = std::min(getV7PlaneSlack(rounding), getV7Slack(kKept));
+  normal = KyGeVector3d::kUnitZ;
+  return lieLevel(points, slack) || computePointsPlane(points, normal, slack);
+}
+
 #define INSTANTIATE(Point)                                                                               \
   template bool lieOnWholeUnits(std::span<const Point>);                                                 \
   template KyDbExtents rangeOfV7Points(std::span<const Point>);                                          \

@@ -36,3 +36,5 @@ double getV7Slack(double rounding);       // the same in drawing units
 double getV7PlaneSlack(double rounding);  // it takes the corners of a plane up to three times as far out of it
 // Of the drawing's points of one element with that rounding.
 bool findV7Plane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal, double rounding);
+// Of lines that can do without a plane: in one that they leave by half a UOR, they would return elsewhere.
+bool findV7PlaneOfLines(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal, double rounding);

@@ -35,8 +35,7 @@ MsV7Elements cutIntoLineStrings(const MsV7GrElement& element, std::span<const Po
 template <class Point>
 MsV7Split MsV7LineString<Point>::splitIfOversized(MsV7Database&, MsV7Elements& replacements, MsV7Elements&) {
   const std::size_t count = this->getVertexCount();
-  const std::size_t limit = this->keepsFractions() ? v7::vertexLimit(kAxes<Point> == 3) : v7::kWholeVertexLimit;
-  const bool fits = count <= limit && this->estimateWords() <= v7::kElementWordLimit;
+  const bool fits = !this->hasTooManyVertices() && this->estimateWords() <= v7::kElementWordLimit;
   if (fits && count > 0) return MsV7Split::Kept;
   replacements = cutIntoLineStrings<Point>(*this, this->points(), MsV7Cut::Even);
   return MsV7Split::Replaced;
@@ -65,9 +64,7 @@ Status MsV7LineString<Point>::fromDwgEntity(const KyDbObject* object, bool& hand
     clipSegmentToDesignCube(start, end);
     points = {fromSpace<Point>(start), fromSpace<Point>(end)};
   }
-  const bool hasRoom = points.size() <= v7::vertexLimit(kAxes<Point> == 3);
-  if (!hasRoom && lieOnWholeUnits<Point>(points)) this->leaveOutFractions();
-  this->setPoints(std::move(points));
+  this->takeVertices(std::move(points));
   this->computeRange();
 
   MsWidths widths;
@@ -85,11 +82,8 @@ Status MsV7LineString<Point>::createDwgEntity(std::unique_ptr<KyDbObject>& objec
 
   const std::optional<MsWidths> widths = getDwgWidths(*this);
   KyGeVector3d normal = KyGeVector3d::kUnitZ;
-  // In a plane that they leave by half a UOR, points would return elsewhere; but a spline has no widths.
-  constexpr double kKept = 0.49;
-  const double ofPlane = getV7PlaneSlack(this->getRounding());
-  const double slack = widths ? ofPlane : std::min(ofPlane, getV7Slack(kKept));
-  if (kAxes<Point> == 3 && !lieLevel(points, slack) && !computePointsPlane(points, normal, slack)) {
+  const auto findPlane = widths ? findV7Plane : findV7PlaneOfLines;  // a spline has no widths
+  if (kAxes<Point> == 3 && !findPlane(points, normal, this->getRounding())) {
     if (!widths || !lieOnOneLine(points)) {
       object = createStraightSpline(points);
       return Status::Ok;

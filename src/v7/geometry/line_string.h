@@ -3,11 +3,9 @@
 
 #include "v7/geometry/point_list.h"
 
-namespace v7 {                                                           // the most that one element may hold
-constexpr std::size_t vertexLimit(bool is3D) { return is3D ? 65 : 97; }  // of a line string or shape with fractions
-constexpr std::size_t kWholeVertexLimit = 101;                           // of a line string without
-constexpr std::size_t poleLimit(bool is3D) { return is3D ? 67 : 101; }   // of a B-spline curve
-constexpr int kMLineVertexLimit = 86, kMLineLineLimit = 16;              // of a multiline
+namespace v7 {                                                          // the most that one element may hold
+constexpr std::size_t poleLimit(bool is3D) { return is3D ? 67 : 101; }  // of a B-spline curve
+constexpr int kMLineVertexLimit = 86, kMLineLineLimit = 16;             // of a multiline
 }  // namespace v7
 
 template <class Point>

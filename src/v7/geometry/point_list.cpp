@@ -9,6 +9,12 @@ void MsV7PointList<Point>::computeRange() {
 }
 
 template <class Point>
+void MsV7PointList<Point>::takeVertices(PooledVector<Point> points) {
+  m_points = std::move(points);
+  if (hasTooManyVertices() && lieOnWholeUnits<Point>(m_points)) m_keepsFractions = false;
+}
+
+template <class Point>
 Status MsV7PointList<Point>::read(MsByteStream& stream) {
   if (Status status = MsV7GrElement::read(stream); failed(status)) return status;
   std::uint16_t count;

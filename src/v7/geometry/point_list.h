@@ -4,6 +4,11 @@
 #include "v7/element/graphic_element.h"
 #include "v7/geometry/coordinates.h"
 
+namespace v7 {  // the most that a line string or shape may hold, with fractions and without
+constexpr std::size_t vertexLimit(bool is3D) { return is3D ? 65 : 97; }
+constexpr std::size_t kWholeVertexLimit = 101;
+}  // namespace v7
+
 template <class Point>
 class MsV7PointList : public MsV7GrElement {
  public:
@@ -12,6 +17,7 @@ class MsV7PointList : public MsV7GrElement {
   const PooledVector<Point>& points() const { return m_points; }        // UORs
   void appendVertex(const Point& point) { m_points.push_back(point); }  // the range stays, here and below
   void setPoints(PooledVector<Point> points) { m_points = std::move(points); }
+  void takeVertices(PooledVector<Point> points);  // of a line string or shape, which may have no room for fractions
 
   void computeRange() override;
   [[nodiscard]] Status read(MsByteStream& stream) override;  // a count that is too large is cut to the points at hand
@@ -24,8 +30,9 @@ class MsV7PointList : public MsV7GrElement {
 
  protected:
   explicit MsV7PointList(std::uint8_t type) : MsV7GrElement(type) {}
-  bool keepsFractions() const { return m_keepsFractions; }
-  void leaveOutFractions() { m_keepsFractions = false; }
+  bool hasTooManyVertices() const {
+    return m_points.size() > (m_keepsFractions ? v7::vertexLimit(kAxes<Point> == 3) : v7::kWholeVertexLimit);
+  }
 
  private:
   PooledVector<Point> m_points;

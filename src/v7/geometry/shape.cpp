@@ -34,7 +34,7 @@ Status MsV7Shape<Point>::fromDwgEntity(const KyDbObject* object, bool& handled) 
   PooledVector<Point> points;
   points.reserve(outline.size());
   for (const KyGePoint3d& point : outline) points.push_back(toDgnPoint<Point>(point));
-  this->setPoints(std::move(points));
+  this->takeVertices(std::move(points));
   this->computeRange();
 
   if (area) replaceFillsBySolid(*this, this->getColor());
@@ -87,8 +87,7 @@ Status MsV7Shape<Point>::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdA
 
 template <class Point>
 MsV7Split MsV7Shape<Point>::splitIfOversized(MsV7Database&, MsV7Elements& replacements, MsV7Elements&) {
-  const bool fits = this->getVertexCount() <= v7::vertexLimit(kAxes<Point> == 3);
-  if (fits && this->estimateWords() <= v7::kElementWordLimit) return MsV7Split::Kept;
+  if (!this->hasTooManyVertices() && this->estimateWords() <= v7::kElementWordLimit) return MsV7Split::Kept;
   replacements = cutIntoLineStrings<Point>(*this, this->points(), MsV7Cut::Full);
   return MsV7Split::Replaced;
 }

@@ -54,6 +54,8 @@ TEST(V7HostFactory, VertexLimitsDecideAboutPolylines) {
     EXPECT_EQ(elementTypeForEntity(c.entity, false), c.in2D) << c.entity.numVerts();
     EXPECT_EQ(elementTypeForEntity(c.entity, true), c.in3D) << c.entity.numVerts();
   }
+  EXPECT_EQ(elementTypeForEntity(polyline(100, true, 0.0, 0.0, 1.0), true), 6);
+  EXPECT_EQ(elementTypeForEntity(polyline(101, true, 0.0, 0.0, 1.0), true), 14);
 }
 
 // As shapes of designs come in.
@@ -67,7 +69,7 @@ TEST(V7HostFactory, OpenPolylinesThatEndWhereTheyBeganAreShapes) {
   EXPECT_EQ(chosen({{0, 0}, {5, 0}, {5, 3}, {0, 1e-4}}, 0.0), 4);
   EXPECT_EQ(chosen({{0, 0}, {5, 0}, {0, 0}}, 0.0), 4);   // there and back
   EXPECT_EQ(chosen({{0, 0}, {5, 0}, {0, 0}}, 1.0), 14);  // a circle
-  std::vector<KyGePoint2d> ring{{0, 0}};
+  std::vector<KyGePoint2d> ring{{0, 0.25}};
   while (ring.size() < 96) ring.push_back({static_cast<double>(ring.size()), 1});
   ring.push_back(ring[0]);
   EXPECT_EQ(chosen(ring, 0.0), 6);
@@ -90,7 +92,7 @@ TEST(V7HostFactory, PolylinesOfVerticesFollowTheirKind) {
     ASSERT_EQ(entity.setClosed(closed), Status::Ok);
     EXPECT_EQ(elementTypeForEntity(entity, false), in2D);
   }
-  std::vector<KyGePoint3d> points(66, KyGePoint3d{});
+  std::vector<KyGePoint3d> points(66, KyGePoint3d{0.25, 0, 0});
   points.back() = {1, 0, 0};
   EXPECT_EQ(elementTypeForEntity(KyDb3dPolyline(Polyline3dType::Simple, points, false), true), 12);
   EXPECT_EQ(elementTypeForEntity(KyDb3dPolyline(Polyline3dType::Simple, points, false), false), 4);
