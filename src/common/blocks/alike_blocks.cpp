@@ -173,7 +173,8 @@ class SymbolReader {
     reference.visitParts([&](KyDbPart&) { hasParts = true; });
     const double reach = hasParts ? -1.0 : reachOf(reference.block());
     const KyGeMatrix3d place = reference.blockTransform();
-    for (const KyGePoint3d& point : {KyGePoint3d(), KyGePoint3d{reach, 0, 0}, KyGePoint3d{0, reach, 0}})
+    for (const KyGePoint3d& point :
+         {KyGePoint3d(), KyGePoint3d{reach, 0, 0}, KyGePoint3d{0, reach, 0}, KyGePoint3d{0, 0, reach}})
       addPoint(KyGePoint3d(point).transformBy(place));
     return reach >= 0.0 && reference.normal().isParallelTo(KyGeVector3d::kUnitZ);
   }
