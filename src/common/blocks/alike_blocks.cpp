@@ -19,8 +19,6 @@
 
 namespace {
 
-constexpr double kMatrixSlack = 7e-6;  // version 7 cuts the matrix of a cell to steps of 4.7e-6 each way
-
 // A symbol that was turned by 30 degrees gets 30, and not what the matrix of the design made of it.
 double asItWasMeant(double value, double unit, double step) {
   const double neat = std::round(value / unit) * unit;
@@ -28,18 +26,19 @@ double asItWasMeant(double value, double unit, double step) {
 }
 
 // How the matrix turns, mirrors and scales a flat symbol. The identity for one that stretches or tilts it.
-KyGeMatrix3d turnOf(const KyGeMatrix3d& matrix) {
+KyGeMatrix3d turnOf(const KyGeMatrix3d& matrix, bool isInSteps) {
+  const double slack = isInSteps ? 7e-6 : kTiny;  // version 7 cuts the matrix of a cell to steps of 4.7e-6 each way
   const double scale = std::hypot(matrix(0, 0), matrix(1, 0));
   const double mirror = matrix(0, 0) * matrix(1, 1) < matrix(0, 1) * matrix(1, 0) ? -1.0 : 1.0;
-  const auto isNear = [&](double a, double b) { return std::abs(a - b) <= kMatrixSlack * std::max(scale, 1.0); };
+  const auto isNear = [&](double a, double b) { return std::abs(a - b) <= slack * std::max(scale, 1.0); };
   if (scale < 1e-3 || !isNear(matrix(0, 1), -mirror * matrix(1, 0)) || !isNear(matrix(1, 1), mirror * matrix(0, 0)))
     return {};
   KyGeMatrix3d mirroring;
   mirroring(1, 1) = mirror;
   const double angle = std::atan2(matrix(1, 0), matrix(0, 0));
-  return KyGeMatrix3d::rotation(asItWasMeant(angle, 0.01 * kDegree, kMatrixSlack / std::min(scale, 1.0)),
+  return KyGeMatrix3d::rotation(asItWasMeant(angle, 0.01 * kDegree, slack / std::min(scale, 1.0)),
                                 KyGeVector3d::kUnitZ) *
-         KyGeMatrix3d::scaling(asItWasMeant(scale, 0.001, kMatrixSlack)) * mirroring;
+         KyGeMatrix3d::scaling(asItWasMeant(scale, 0.001, slack)) * mirroring;
 }
 
 // Such a turn leaves whole steps of the design whole.
@@ -175,7 +174,8 @@ class SymbolReader {
     reference.visitParts([&](KyDbPart&) { hasParts = true; });
     const double reach = hasParts ? -1.0 : reachOf(reference.block());
     const KyGeMatrix3d place = reference.blockTransform();
-    for (const KyGePoint3d& point : {KyGePoint3d(), KyGePoint3d{reach, 0, 0}, KyGePoint3d{0, reach, 0}})
+    for (const KyGePoint3d& point :
+         {KyGePoint3d(), KyGePoint3d{reach, 0, 0}, KyGePoint3d{0, reach, 0}, KyGePoint3d{0, 0, reach}})
       addPoint(KyGePoint3d(point).transformBy(place));
     return reach >= 0.0 && reference.normal().isParallelTo(KyGeVector3d::kUnitZ);
   }
@@ -351,7 +351,7 @@ KyDbObjectId MsBlocksOfCells::findOrAdd(const KyString& name, const KyDbBlockTab
                                         const KyGeMatrix3d& matrix, bool isInSteps, KyGeMatrix3d& turn) {
   MsSymbolMeasures measures;
   const bool isSymbol = readSymbol(block, m_reaches, measures);
-  turn = isSymbol ? turnOf(matrix) : KyGeMatrix3d();
+  turn = isSymbol ? turnOf(matrix, isInSteps) : KyGeMatrix3d();
   if (!turn.isIdentity()) {
     turnBack(block, turn.inverse());
     (void)readSymbol(block, m_reaches, measures);  // they are as flat as before

@@ -24,7 +24,8 @@ class MsBlocksOfCells {
  public:
   // The block of that name which shows what this one does, or this one, which others find from now on. The matrix is
   // that of the cell, whose components the block holds as they lie about its origin. Where these lie in whole steps of
-  // the file, turning them has moved them a little. The answer is for a reference that turns it like this.
+  // the file, turning them has moved them a little, and the matrix is cut as well. The answer is for a reference that
+  // turns it like this.
   KyDbObjectId findOrAdd(const KyString& name, const KyDbBlockTableRecord& block, const KyGeMatrix3d& matrix,
                          bool isInSteps, KyGeMatrix3d& turn);
 

@@ -193,6 +193,22 @@ TEST_F(V7Cells, StandAsTheyDidHoweverLittleTheyLean) {
   for (const ShownLine& line : shown) EXPECT_TRUE(::shows(now, line.start, line.end, 2e-6)) << line.start.x;
 }
 
+// From above, a mirrored instance looks like one that was turned over.
+TEST_F(V7Cells, StayApartWhenWhatLiesWithinDiffersInHeight) {
+  V7Design design(true);
+  const KyGePoint3d start{0, 0, 5 * kMetre}, end{kMetre, 0, 5 * kMetre};
+  design.add(v7words::sharedCellDef({}, {"ROOF", {}, {}, true}, {v7words::line({}, start, end, {}, true)}));
+  for (const double up : {1.0, -1.0}) {
+    KyGeMatrix3d turn;
+    turn(1, 1) = -1.0;
+    turn(2, 2) = up;
+    design.add(v7words::cell({}, {"HOUSE", {}, {}, true}, {v7words::sharedCell({}, {"ROOF", {}, turn, true})}));
+  }
+  ASSERT_EQ(import(design), Status::Ok);
+  EXPECT_TRUE(shows({0, 0, 5}, {1, 0, 5}));
+  EXPECT_TRUE(shows({0, 0, -5}, {1, 0, -5}));
+}
+
 // A mirror turns the direction in which an arc runs.
 TEST_F(V7Cells, ShareABlockWithTheirMirrorImagesAlsoWithArcs) {
   V7Design design;

@@ -55,7 +55,7 @@ TEST_F(V8Cells, ShareABlockHoweverTheyAreTurned) {
     return text;
   };
   std::vector<ShownLine> shown;
-  for (const double angle : {0.3, 1.0, 2.77, 4.0}) {
+  for (const double angle : {0.3, 0.523605, 1.0, 2.77, 4.0}) {  // one is nearly 30 degrees
     const KyGeMatrix3d turn = turned(angle) * scaled(1, angle > 2 ? -1 : 1) * KyGeMatrix3d::scaling(1 + angle);
     const KyGePoint3d origin{10 * angle, 3, 0};
     const auto place = [&](KyGePoint3d corner) { return origin + corner.transformBy(turn).toVector(); };
