@@ -116,6 +116,15 @@ TEST_P(ReferenceFiles, AreNotReplacedByThoseOfTheirNeighbours) {
   expectPicture(L"out\\plan.dwg", {{{0, 0, 0}, {1, 0, 0}}, {{0, 1, 0}, {1, 1, 0}}});
 }
 
+// Else nobody could import that design by its name any more.
+TEST_P(ReferenceFiles, AreSpelledAsTheirDesigns) {
+  save(kOneLine, L"SITE.dgn");
+  save({.lines = {}, .attachments = {{.file = "site.dgn"}}}, L"plan.dgn");
+  for (const std::string name : {"plan", "SITE", "plan"}) run("import " + name + ".dgn out/" + name + ".dwg");
+  EXPECT_EQ(files("out"), (Names{"SITE.dwg", "plan.dwg"}));
+  expectPicture(L"out\\plan.dwg", {{{0, 0, 0}, {1, 0, 0}}});
+}
+
 // Those that version 7 cannot hold become alike.
 TEST_P(ReferenceFiles, WhateverTheirNamesAreFound) {
   const KyString longName = L"21034 Neubau Wohnhaus Lindenallee Ausführungsplanung Grundriss EG Index ";

@@ -174,7 +174,7 @@ class XrefImport {
 
   Status makeDrawing(MsModelBase& model, const KyString& name, KyString& drawingPath) {
     const MsReferenceWish wish{
-        .source = sourceOfImport(model, m_request.path, name),
+        .source = sourceOfImport(model, longPath(m_request.path), name),  // the attachment can spell it otherwise
         .existingFileOperation = static_cast<std::uint32_t>(m_request.options.conversionMode),
         .showsNested = m_request.labels.nestDepth > 0 && showsAllReferences(*model.getDatabase())};
     if (const KyString users = findUsersDrawing(wish); !users.isEmpty()) return use(users, model, drawingPath);
