@@ -1,6 +1,7 @@
 // A partner's design goes into a drawing, gets something new there, and returns over itself: what others rely on is as
 // it was. They know its levels by number, plot by the indexes of its colours, and have levels off in single views.
 #include "common/drawing/symbol_tables.h"
+#include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_tables.h"
 #include "tests/support/table_records.h"
 #include "tests/support/v7_export.h"
