@@ -185,10 +185,6 @@ void KyDbCloner::copyEntities(const KyDbBlockTableRecord& from, KyDbBlockTableRe
   }
 }
 
-void KyDbCloner::field(const char*, KyDbPart& part) {
-  if (KyDbObject* object = part.get()) object->visitFields(*this);
-}
-
 // Dictionaries -------------------------------------------------------------------------------------------------------
 
 void KyDbCloner::copyExtension(const KyDbObject& source, KyDbObject& copy) {

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "platform/host/database/db_database.h"
+#include "platform/host/database/db_field_walk.h"
 
 // How symbols of the other drawing are called here.
 enum class CloneNames : std::uint8_t {
@@ -12,7 +13,7 @@ enum class CloneNames : std::uint8_t {
   Merged      // the same name; one that is there already serves
 };
 
-class KyDbCloner : public KyDbFields {
+class KyDbCloner : public KyDbFieldWalk {
  public:
   KyDbCloner(KyDbDatabase& target, const KyString& prefix, CloneNames names, KyDbObjectId xrefBlock = KyDbObjectId())
       : m_target(target), m_prefix(prefix), m_names(names), m_xrefBlock(xrefBlock) {}
@@ -29,27 +30,8 @@ class KyDbCloner : public KyDbFields {
   void copyEntities(const KyDbBlockTableRecord& from, KyDbBlockTableRecord& to);
 
   // Walks the copies and puts new ids in the place of old ones.
-  using KyDbFields::field;
-  bool isReading() const override { return false; }
-  void field(const char*, bool&) override {}
-  void field(const char*, std::int64_t&) override {}
-  void field(const char*, double&) override {}
-  void field(const char*, KyString&) override {}
-  void field(const char*, std::vector<std::uint8_t>&) override {}
-  void field(const char*, KyGePoint2d&) override {}
-  void field(const char*, KyGePoint3d&) override {}
+  using KyDbFieldWalk::field;
   void field(const char*, KyDbObjectId& id) override { id = copyOf(id); }
-  void field(const char*, KyCmColor&) override {}
-  void field(const char*, KyDbPart& part) override;
-  bool present(const char*, bool isPresent) override { return isPresent; }
-  const char* groupCode(std::int16_t&) override { return ""; }
-  void refuse(const char*) override {}
-
- protected:
-  bool beginList(const char*, std::size_t&) override { return true; }
-  void beginItem() override {}
-  void endItem() override {}
-  void endList() override {}
 
  private:
   KyDbObjectId copyRecord(const KyDbSymbolTableRecord& source);

@@ -8,6 +8,7 @@
 #include "core/session/trans_context.h"
 #include "core/values/colors.h"
 #include "platform/host/database/db_dictionary.h"
+#include "platform/host/database/db_field_walk.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/host/entities/db_block_reference.h"
 
@@ -46,7 +47,7 @@ std::unordered_set<KyDbObjectId> findUsedLayers(const KyDbDatabase& drawing) {
 namespace {
 
 // Whatever holds one: styles, entities and what they consist of, and the codes of paragraphs.
-class ColorFinder final : public KyDbFields {
+class ColorFinder final : public KyDbFieldWalk {
  public:
   void add(const KyCmColor& color) { m_found.insert(color.color()); }
   std::vector<MsNumberedColor> colors() const {
@@ -56,11 +57,7 @@ class ColorFinder final : public KyDbFields {
     return colors;
   }
 
-  using KyDbFields::field;
-  bool isReading() const override { return false; }
-  void field(const char*, bool&) override {}
-  void field(const char*, std::int64_t&) override {}
-  void field(const char*, double&) override {}
+  using KyDbFieldWalk::field;
   void field(const char*, KyString& text) override {  // "\C30;" and, with red in the low byte, "\c65280;"
     for (std::size_t at = text.find(L"\\"); at != KyString::npos; at = text.find(L"\\", at + 1)) {
       const wchar_t* code = text.c_str() + at + 1;
@@ -71,23 +68,7 @@ class ColorFinder final : public KyDbFields {
                         : KyCmColor::fromRgb(byteAt(0), byteAt(8), byteAt(16)));
     }
   }
-  void field(const char*, std::vector<std::uint8_t>&) override {}
-  void field(const char*, KyGePoint2d&) override {}
-  void field(const char*, KyGePoint3d&) override {}
-  void field(const char*, KyDbObjectId&) override {}
   void field(const char*, KyCmColor& color) override { add(color); }
-  void field(const char*, KyDbPart& part) override {
-    if (KyDbObject* object = part.get()) object->visitFields(*this);
-  }
-  bool present(const char*, bool isPresent) override { return isPresent; }
-  const char* groupCode(std::int16_t&) override { return ""; }
-  void refuse(const char*) override {}
-
- protected:
-  bool beginList(const char*, std::size_t&) override { return true; }
-  void beginItem() override {}
-  void endItem() override {}
-  void endList() override {}
 
  private:
   std::set<std::uint32_t, std::greater<>> m_found;  // colours by number go before true ones
