@@ -156,7 +156,9 @@ MsLevel* MsLevels::addLevel(std::unique_ptr<MsLevel> level) {
 }
 
 void MsLevels::reserve(const MsLevelRecord& level) {
-  m_lowestFreeId = std::max(m_lowestFreeId, level.levelId + 1);  // lower ones can be of levels that others still hide
+  constexpr std::uint32_t kHighest = 1u << 30;  // in a damaged design it can be any number
+  // Lower ones can be of levels that others still hide.
+  if (level.levelId < kHighest) m_lowestFreeId = std::max(m_lowestFreeId, level.levelId + 1);
   const bool isNew = m_reserved.try_emplace(level.levelId, m_reserved.size()).second;
   if (isNew && !level.name.isEmpty()) m_reservedOfName.try_emplace(level.name, level);
 }

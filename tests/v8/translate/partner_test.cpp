@@ -225,6 +225,23 @@ TEST_F(PartnersDesign, CountsAsItDidAlsoWithFurtherModels) {
   EXPECT_EQ(returned().model()->GetModelInfo().masterUnit, plan.GetModelInfo().masterUnit);
 }
 
+// The next number would mean "by level", and the one after it none.
+TEST_F(PartnersDesign, ADamagedNumberOfALevelLeavesRoomForNewOnes) {
+  constexpr DgnLevelId kLast = 0xFFFFFFFE;
+  ASSERT_EQ(import(design), Status::Ok);
+  design.file().GetLevelCacheR().CreateLevel(L"Damaged", 0, kLast);
+  design.save(path(L"design.dgn"));
+  addWall();
+  addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, L"Columns");
+  const V8Design back = returned();
+  for (const wchar_t* name : {L"Axes", L"Columns"}) {
+    const LevelDefinition* level = back.file().GetLevelCacheR().GetLevelByName(name);
+    ASSERT_TRUE(level) << KyString(name).toUtf8();
+    EXPECT_GT(level->id, kDoors);
+    EXPECT_LT(level->id, kLast);
+  }
+}
+
 TEST_F(PartnersDesign, ItsScaleEnlargesNoDimensionStyleThatHasNone) {
   ASSERT_EQ(import(design), Status::Ok);
   addRecord<KyDbDimStyleTableRecord>(drawing, SymbolTable::DimStyle, L"Plan")->setDimscale(0);
