@@ -37,12 +37,13 @@ Status makeWipeout(const std::vector<KyGePoint3d>& outline, const KyGeVector3d& 
 
 Status replaceByMask(KyDbHatch& hatch, KyDbBlockTableRecord& target, KyDbObjectId& id) {
   id = hatch.objectId();
-  if (!isImageModuleAvailable()) return Status::Ok;
+  if (hatch.numLoops() != 1 || !isImageModuleAvailable()) return Status::Ok;
   KyGeCurveArray edges;
   KyGeEdgeTypeArray types;
   if (Status status = readHatchEdges(hatch, 0, edges, types); failed(status)) return status;
   std::vector<KyGePoint2d> corners;
   for (int i = 0; i < edges.length(); ++i) appendPointsAlong(*edges[i], types[i], corners);
+  if (corners.empty()) return Status::Ok;
   std::vector<KyGePoint3d> outline;
   if (Status status = ecsToWcsPoints(corners, outline, hatch.normal(), hatch.elevation()); failed(status))
     return status;

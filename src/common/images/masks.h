@@ -14,6 +14,6 @@ class KyDbHatch;
 // That of a flat design faces away.
 [[nodiscard]] Status makeWipeout(const std::vector<KyGePoint3d>& outline, const KyGeVector3d& normal, bool is3D,
                                  std::unique_ptr<KyDbWipeout>& wipeout);
-// Erases a hatch of one loop and puts a mask without a frame in its place, whose id it gives back. Where there can be
-// no masks the hatch stays.
+// Erases the hatch and puts a mask without a frame in its place, whose id it gives back. Where there can be no masks
+// the hatch stays, and so does one of several loops, as a mask has a single outline.
 [[nodiscard]] Status replaceByMask(KyDbHatch& hatch, KyDbBlockTableRecord& target, KyDbObjectId& id);
