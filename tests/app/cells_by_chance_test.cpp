@@ -6,7 +6,7 @@
 using CellsByChance = HostFixture;
 
 TEST_F(CellsByChance, ShowWhatTheirComponentsDo) {
-  for (const std::uint64_t seed : {1, 2, 21, 22, 27}) {
+  for (const std::uint64_t seed : {1, 2, 8, 21, 22, 27}) {
     for (const bool isV8 : {false, true}) {
       for (const auto& [what, at, count] : findDifferencesOfCells(seed, isV8, folder()))
         ADD_FAILURE() << seed << (isV8 ? " v8: " : " v7: ") << what << " at " << at.x << " " << at.y;

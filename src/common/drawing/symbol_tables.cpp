@@ -112,6 +112,7 @@ KyDbOpened<KyDbBlockTableRecord> addUnnamedBlock() {
 Status eraseWithContents(KyDbBlockTableRecord& block) {
   for (const KyDbObjectId id : block.entityIds()) {
     const KyDbOpened<KyDbObject> entity(id, OpenMode::Write);
+    if (entity.status() == Status::ObjectErased) continue;  // a fill that became a mask
     if (!entity) return entity.status();
     if (Status status = entity->erase(); failed(status)) return status;
   }

@@ -17,10 +17,12 @@ namespace {
 constexpr double kStepsPerMetre = 1e4, kStep = 1 / kStepsPerMetre;  // of both versions
 constexpr double kTolerance = 0.02;                                 // curves show as chords, which blocks enlarge
 constexpr double kRightAngle = std::numbers::pi / 2;
+constexpr int kBackground = 255;  // as a colour
 
 struct Part {
   enum Kind { Line, Area, Arc, Ellipse, Text, Cell } kind = Line;
   int color = 1;
+  bool isMask = false;                // of areas and ellipses: they are filled in the colour of the background
   std::vector<KyGePoint3d> points{};  // of what is round, and of texts: the place, and the ends of both axes
   std::string name{};                 // and what stands below are those of a cell
   KyGeMatrix3d matrix{};
@@ -31,6 +33,7 @@ struct Part {
     matrix = by * matrix;
     for (Part& part : parts) part.place(by);
   }
+  int fill() const { return isMask ? kBackground : kind == Area ? color : 0; }  // 0: none
   KyGeVector3d x() const { return points[1] - points[0]; }
   KyGeVector3d y() const { return points[2] - points[0]; }
 };
@@ -76,6 +79,7 @@ class Symbols {
     if (part.kind == Part::Cell && depth == 2) part.kind = Part::Line;
     if (part.kind != Part::Cell && part.kind > Part::Area && is3D && !m_isV8)
       part.kind = Part::Area;  // need their plane
+    part.isMask = (part.kind == Part::Area || part.kind == Part::Ellipse) && m_masks.happens(0.3);
     const double r = m_chance.between(0.2, 1) * m_size;
     if (part.kind == Part::Line)
       for (int i = m_chance.pick({2, 2, 5}); i > 0; --i) part.points.push_back(anyPoint());
@@ -109,7 +113,7 @@ class Symbols {
   // What the other program is used to.
   enum class Lean { None, Hair, Much };
   const bool m_isV8;
-  Chance m_chance;
+  Chance m_chance, m_masks = m_chance.branch("masks");
   const bool m_haveOrigins = m_chance.happens(0.7), m_areGroups = m_chance.happens(0.4),
              m_isTurned = m_chance.happens(0.8);
   const double m_size = m_chance.pick({0.5, 3.0, 12.0});
@@ -137,16 +141,17 @@ class V7Writer {
     std::vector<KyGePoint3d> points;
     for (const KyGePoint3d& point : part.points) points.push_back(KyGePoint3d() + point.toVector() * kStepsPerMetre);
     if (part.kind == Part::Line) return v7words::lineString(header, points, is3D);
-    if (part.kind == Part::Area) {
-      const auto color = static_cast<std::uint16_t>(part.color);
-      return v7words::withLinkages(v7words::shape(header, points, is3D),
-                                   {v7words::linkage(0x41, {0x0802, 0, color, 0, 0, 0})});
-    }
+    if (part.kind == Part::Area) return fill(v7words::shape(header, points, is3D), part);
     const double x = part.x().length() * kStepsPerMetre, y = part.y().length() * kStepsPerMetre;
     const double angle = std::fmod(std::atan2(part.x().y, part.x().x) / kRightAngle * 90 + 360, 360);
-    if (part.kind == Part::Ellipse) return v7words::ellipse(header, points[0], x, y, angle);
+    if (part.kind == Part::Ellipse) return fill(v7words::ellipse(header, points[0], x, y, angle), part);
     if (part.kind == Part::Text) return v7words::text(header, points[0], 0.2 * x, "900", angle);
     return v7words::arc(header, points[0], x, angle, part.x().crossProduct(part.y()).z < 0 ? -90 : 90);
+  }
+  static v7words::Words fill(const v7words::Words& outline, const Part& part) {
+    const auto color = static_cast<std::uint16_t>(part.fill());
+    if (color == 0) return outline;
+    return v7words::withLinkages(outline, {v7words::linkage(0x41, {0x0802, 0, color, 0, 0, 0})});
   }
 
   const Symbols& m_symbols;
@@ -176,7 +181,7 @@ class V8Writer {
     EditElementHandle made = makeBare(part);
     made.GetElementDataP()->level = static_cast<DgnLevelId>(part.color);
     made.GetElementDataP()->display.color = static_cast<std::uint32_t>(part.color);
-    if (part.kind == Part::Area) (void)IAreaFillPropertiesEdit::AddSolidFill(made, part.color);
+    if (part.fill() != 0) (void)IAreaFillPropertiesEdit::AddSolidFill(made, part.fill());
     return made;
   }
   EditElementHandle makeBare(const Part& part) const {

@@ -23,6 +23,8 @@ Words line(double x1, double y1, double x2, double y2, bool is3D = false, int co
                        v7words::Fractions::None, is3D);
 }
 
+Words fill(std::uint16_t color) { return v7words::linkage(0x41, {0x0802, 0, color, 0, 0, 0}); }
+
 KyGeMatrix3d turnedByDegrees(double degrees) {
   return KyGeMatrix3d::rotation(degrees * std::numbers::pi / 180, KyGeVector3d::kUnitZ);
 }
@@ -132,7 +134,6 @@ TEST_F(V7Cells, ShareABlockHoweverTheyAreTurned) {
 // The edges of a fill begin elsewhere in each cell, and run the other way in a mirrored one.
 TEST_F(V7Cells, ShareABlockAlsoWithFilledCirclesMasksAndPoints) {
   loadImageModule();
-  const auto fill = [](std::uint16_t color) { return v7words::linkage(0x41, {0x0802, 0, color, 0, 0, 0}); };
   V7Design design;
   for (int i = 0; i < 6; ++i) {
     KyGeMatrix3d mirror;
@@ -155,6 +156,21 @@ TEST_F(V7Cells, ShareABlockAlsoWithFilledCirclesMasksAndPoints) {
   ASSERT_EQ(import(design), Status::Ok);
   ASSERT_EQ(entities().size(), 6u);
   for (std::size_t i = 1; i < 6; ++i) EXPECT_EQ(reference(i).block(), reference(0).block()) << i;
+}
+
+// Each fill gives way to a mask.
+TEST_F(V7Cells, ShareABlockWithARoundMaskAlsoNested) {
+  loadImageModule();
+  const auto valve = [](double x) {
+    const Words ring = v7words::ellipse({}, {x * kMetre, 0, 0}, kMetre, kMetre);
+    return v7words::cell({}, {"VALVE", {x * kMetre, 0, 0}}, {v7words::withLinkages(ring, {fill(255)})});
+  };
+  V7Design design;
+  design.add(valve(0)).add(valve(5)).add(v7words::cell({}, {"PUMP", {9 * kMetre, 0, 0}}, {valve(9)}));
+  ASSERT_EQ(import(design), Status::Ok);
+  ASSERT_EQ(entities().size(), 3u);
+  EXPECT_EQ(reference(1).block(), reference(0).block());
+  EXPECT_EQ(entitiesOf(reference(2).block()).size(), 1u);
 }
 
 // A dimension would measure what its block holds, and not what shows.
@@ -236,14 +252,13 @@ TEST_F(V7Cells, WithoutContentsMakeNothing) {
 
 // A solid with holes is one area: its fill is made once, for the cell, and leaves the holes free.
 TEST_F(V7Cells, WithHolesAreFilledAroundThem) {
-  const Words fill = v7words::linkage(0x41, {0x0802, 0, 3, 0, 0, 0});
   auto square = [&](double low, double high, int properties) {
     const v7words::Header header{.level = 5, .properties = properties};
     Words shape = v7words::shape(header, {{low, low, 0}, {high, low, 0}, {high, high, 0}, {low, high, 0}});
     const std::size_t body = shape.size() - 18;
     shape[15] = static_cast<std::uint16_t>(body + 2);
     shape[16] |= 0x0800;
-    shape = v7words::join({shape, fill});
+    shape = v7words::join({shape, fill(3)});
     shape[1] = static_cast<std::uint16_t>(shape.size() - 2);
     return shape;
   };
