@@ -94,6 +94,23 @@ TEST_P(Hidden, EachAttachmentHidesItsOwnLevels) {
             std::string::npos);
 }
 
+TEST_P(Hidden, AReferenceShowsWhatItsOwnDrawingHides) {
+  Drawing room, plan;
+  const KyDbObjectId doors = addLayer(room, L"Doors"), common = addLayer(room, L"Defpoints");  // of all drawings
+  addLine(room, doors, {0, 0, 0});
+  const KyDbObjectId mark = room.add(std::make_unique<KyDbText>(KyGePoint3d(), L"+"));
+  ASSERT_EQ(Drawing::write<KyDbText>(mark)->setLayer(common), Status::Ok);
+  for (const KyDbObjectId layer : {doors, common}) Drawing::write<KyDbLayerTableRecord>(layer)->setIsOff(true);
+  ASSERT_EQ(room.database.saveAs(path(L"room.dwg")), Status::Ok);
+  KyDbObjectId block;
+  ASSERT_EQ(attachXref(&plan.database, path(L"room.dwg"), L"room", block), Status::Ok);
+  plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
+  Drawing::write<KyDbLayerTableRecord>(layerOf(plan, L"room|Doors"))->setIsOff(false);
+  ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
+  EXPECT_EQ(exportAndImport("plan.dwg"), "");
+  expectPicture(L"out\\back.dwg", {{{0, 0, 0}, {1, 0, 0}}});
+}
+
 TEST_P(Hidden, LevelsThatShareALayerHideOnlyTogether) {
   writeFile(L"DgnSetups.ini",
             "[Office]\nName=Office\nLayerCount=2\nDGNLevel0=One\nDWGLayer0=All\nDGNLevel1=Two\nDWGLayer1=All\n");

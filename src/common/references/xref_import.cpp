@@ -287,7 +287,7 @@ class XrefImport {
       const auto wanted = hidden.find(there.name());
       if (wanted == hidden.end() || wanted->second == isHidden(here ? *here : there)) return;
       if (!here) {
-        if (!isWhollyHidden()) recordLoss(MsLoss::ShownLevel, there.name());
+        if (wanted->second && !isWhollyHidden()) recordLoss(MsLoss::ShownLevel, there.name());
         return;
       }
       here->setIsOff(wanted->second);

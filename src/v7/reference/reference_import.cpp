@@ -45,19 +45,17 @@ bool hidesLevel(const MsV7Reference& reference, std::uint32_t level) {
 }
 
 // The levels are known by their layers once the attached file is converted. Those that share one hide it only together;
-// tells of those that show again.
+// tells of those that show again. All others show, also where the file itself hides them.
 MsAttachedLayers findHiddenLayers(const MsV7Reference& reference, MsDatabaseBase* attached) {
   const MsFileRecord* record = attached ? getReferenceFileLevels(attached->getFileName()) : nullptr;
   if (!record) return {};
   MsAttachedLayers hidden;
   for (const auto& [level, layer] : record->levelNames)
     hidden.try_emplace(layer, true).first->second &= hidesLevel(reference, level);
-  std::erase_if(hidden, [](const auto& layer) { return !layer.second; });
   if (MsModelBase* model = findModelByName(attached, {})) {
     recordShownLevels(*model, [&](const MsLevelbase& level) {
       const auto layer = record->levelNames.find(level.getLevelCode());
-      return layer != record->levelNames.end() && hidesLevel(reference, layer->first) &&
-             !hidden.contains(layer->second);
+      return layer != record->levelNames.end() && hidesLevel(reference, layer->first) && !hidden.at(layer->second);
     });
   }
   return hidden;
