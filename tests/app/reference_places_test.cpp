@@ -421,6 +421,30 @@ TEST_P(ReferencePlaces, AreFoundWhereverAnArchiveGoes) {
   expectPicture(L"archive\\plans\\plan.dwg", {{{0, 0, 0}, {1, 0, 0}}});
 }
 
+// In drawings that somebody names and in those of references. The office's logo stays where it is.
+TEST_P(ReferencePlaces, ImagesAreFoundWhereverTheirProjectGoes) {
+  for (const char* name : {"job/img", "job/plans", "archive"})
+    std::filesystem::create_directories(folder() + "/" + name);
+  Drawing site;
+  for (const KyString image : {L"job\\img\\photo.bmp", L"logo.bmp"}) {
+    writeBitmap(path(image), 20, 10);
+    addImage(site, path(image));
+  }
+  ASSERT_EQ(site.database.saveAs(path(L"site.dwg")), Status::Ok);
+  run("export site.dwg job/plans/site.dgn" + std::string(isV8() ? " --v8" : " --v7"));
+  save({.lines = {}, .attachments = {{.file = "site.dgn"}}}, L"job\\plans\\plan.dgn");
+  run("import job/plans/site.dgn job/plans/own.dwg");
+  run("import job/plans/plan.dgn job/plans/plan.dwg");
+  std::filesystem::rename(folder() + "/job", folder() + "/archive/job");
+  for (const KyString name : {L"own", L"site"}) {
+    open(L"archive\\job\\plans\\" + name + L".dwg");
+    std::set<KyString> found;
+    for (const auto& image : all<KyDbRasterImage>())
+      found.insert(kydbPeek<KyDbRasterImageDef>(image->definition())->activeFileName());
+    EXPECT_EQ(found, (std::set{path(L"archive\\job\\img\\photo.bmp"), path(L"logo.bmp")}));
+  }
+}
+
 // With leave to replace; but a partner's own design is kept without it.
 TEST_P(ReferencePlaces, KeepTheirNamesOnEveryTrip) {
   const std::string version = isV8() ? " --v8" : " --v7";

@@ -2,12 +2,14 @@
 
 #include "core/design/database_base.h"
 #include "core/session/losses.h"
+#include "core/session/options.h"
 #include "core/session/posting.h"
 #include "core/session/support_files.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_dictionary.h"
 #include "platform/system/files.h"
+#include "platform/system/paths.h"
 
 namespace {
 
@@ -36,6 +38,15 @@ Status attachDefinitionReactor(KyDbRasterImage& image) {
 
 // An image that is placed many times, as a logo on each sheet, has one.
 struct DefinitionsByFile : std::unordered_map<KyString, KyDbObjectId> {};
+
+// Images of the project move with the drawing; what lies farther off, such as the office's logo, stays where it is.
+void nameByTheWay(KyDbRasterImageDef& definition, const MsDatabaseBase& file) {
+  const KyString way = makeRelativePath(definition.sourceFileName(), getDatabaseFileName(*definition.database()));
+  const bool isSavedElsewhere = file.getSettingsRecord().drawingUse == MsDgnImportOptions::kIntoUsedDrawing;
+  if (isSavedElsewhere || way.startsWith(L"..\\..\\")) return;
+  const bool isLoaded = definition.isLoaded();
+  if (succeeded(definition.setSourceFileName(way)) && isLoaded) (void)definition.loadImage();
+}
 
 }  // namespace
 
@@ -74,6 +85,7 @@ Status makeImage(KyDbDatabase& drawing, MsDatabaseBase& file, std::unique_ptr<Ky
     const KyString name = KyDbRasterImageDef::suggestName(dictionary.get(), wantedName);
     const KyDbOpened<KyDbRasterImageDef> added = dictionary->setAt(name, std::move(definition));
     if (!added) return added.status();
+    nameByTheWay(*added, file);
     id = added->objectId();
   }
   image = std::make_unique<KyDbRasterImage>();

@@ -229,6 +229,7 @@ class XrefImport {
     if (&model == &m_master) options.translationOption |= referencemode::kInsideSelfAttachment;
     KyDbDatabase drawing;
     (void)drawing.setMeasurement(m_drawing.measurement());  // it takes what a drawing had
+    drawing.setFilename(path);
     MsTransSession session;
     const bool isOwnFile = isSameFile(source.path, MsTransContext::root()->dgnDatabase()->getFileName());
     const MsReferenceLossesScope losses(isOwnFile ? KyString() : source.path);
