@@ -15,7 +15,7 @@ TEST_P(ProjectsByChance, ShowTheirPlansAndKeepWhatIsDrawn) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Versions, ProjectsByChance,
-                         testing::Combine(testing::Bool(), testing::Values<std::uint64_t>(1, 2, 22, 43)),
+                         testing::Combine(testing::Bool(), testing::Values<std::uint64_t>(1, 2, 14, 22, 43)),
                          [](const auto& info) {
                            return std::string(std::get<0>(info.param) ? "v8" : "v7") + "Seed" +
                                   std::to_string(std::get<1>(info.param));

@@ -195,6 +195,8 @@ TEST_P(ReferenceFiles, AProtectedDrawingIsKeptAndNothingIsWrittenElsewhere) {
     EXPECT_EQ(files("out"), (Names{"plan.dwg", "site.dwg"}));
     expectPicture(L"out\\plan.dwg", {{{0, 0, 0}, {1, 0, 0}}});
   }
+  run("import next/plan.dgn out/plan.dwg");  // without leave to replace any, each delivery shows its own
+  expectPicture(L"out\\plan.dwg", {{{0, 7, 0}, {1, 7, 0}}});
 }
 
 // A partner's design gives way to a drawing that was made of it, also where it is a copy; others stay as they are.
@@ -215,6 +217,36 @@ TEST_P(ReferenceFiles, OnlyTheDesignsOfAReferenceGiveWayToIt) {
   }
   EXPECT_TRUE(readFile(L"other/site.dgn") == others);
   EXPECT_TRUE(files("other").contains("site1.dgn"));
+}
+
+// The second of two houses began as a copy of the first, which shows it beside its own floor.
+TEST_P(ReferenceFiles, OfHousesInARowStayApart) {
+  for (const char* name : {"H1", "H2", "out/H1", "out/H2"}) fs::create_directory(folder() + "/" + name);
+  for (const KyString house : {L"H1", L"H2"}) save(kOneLine, house + L"\\floor.dgn");
+  save({.lines = {}, .attachments = {{.file = "..\\H2\\floor.dgn", .at = {0, 5, 0}}, {.file = "floor.dgn"}}},
+       L"H1\\site.dgn");
+  for (const std::string name : {"H1/floor", "H2/floor", "H1/site"})
+    run("import " + name + ".dgn out/" + name + ".dwg");
+  const std::string text = readFile(L"out/H2/floor.dwg"), end = "endPoint 1 0 0";
+  ASSERT_NE(text.find(end), text.npos);
+  writeFile(L"out/H2/floor.dwg", std::string(text).replace(text.find(end), end.size(), "endPoint 3 0 0"));
+  run("export out/H1/site.dwg H1/site.dgn --overwrite" + version());
+  run("import H1/floor.dgn back.dwg");
+  expectPicture(L"back.dwg", {{{0, 0, 0}, {1, 0, 0}}});
+}
+
+// The partner has sent the changed floor alone, and puts it beside his site.
+TEST_P(ReferenceFiles, OfADeliveryInPartsGiveWayInACopyOfAll) {
+  for (const char* name : {"first", "next", "all"}) fs::create_directory(folder() + "/" + name);
+  save(kOneLine, L"first\\floor.dgn");
+  save({.lines = {{{0, 7, 0}, {1, 7, 0}}}}, L"next\\floor.dgn");
+  save({.lines = {}, .attachments = {{.file = "floor.dgn"}}}, L"first\\site.dgn");
+  for (const std::string name : {"first/floor", "first/site", "next/floor"})
+    run("import " + name + ".dgn out/" + name.substr(name.find('/') + 1) + ".dwg");
+  for (const std::string name : {"first/site.dgn", "next/floor.dgn"})
+    fs::copy_file(folder() + "/" + name, folder() + "/all" + name.substr(name.find('/')));
+  run("export out/site.dwg all/site.dgn --overwrite" + version());
+  EXPECT_EQ(files("all"), (Names{"floor.dgn", "site.dgn"}));
 }
 
 // 2 to the power of 12 places, and more ways through nine drawings than could ever be gone.

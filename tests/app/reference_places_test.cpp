@@ -287,7 +287,8 @@ TEST_P(ReferencePlaces, FloorsOfOneNameStayApart) {
   }
 }
 
-// The old ones stay where they are. Somebody's own sheet and design show what the site attaches.
+// The old ones stay where they are. Somebody's own sheet and design show what the site attaches, also after a month in
+// which nobody gave leave to replace anything.
 TEST_P(ReferencePlaces, AProjectFromANewFolderReplacesTheLastOne) {
   const std::string version = isV8() ? " --v8" : " --v7";
   const auto attach = [&](const KyString& to, const KyString& name, double y) {
@@ -298,7 +299,8 @@ TEST_P(ReferencePlaces, AProjectFromANewFolderReplacesTheLastOne) {
     ASSERT_EQ(drawing.database.saveAs(path(to)), Status::Ok);
   };
   std::filesystem::create_directories(folder() + "/proj");
-  for (const int month : {1, 2}) {
+  for (const int month : {1, 2, 3, 4}) {
+    SCOPED_TRACE(month);
     const std::string from = std::to_string(month) + "/";
     const KyString source = KyString::fromUtf8(from);
     const ShownLine line{{0, 0, 0}, {1.0 * month, 0, 0}};
@@ -310,14 +312,16 @@ TEST_P(ReferencePlaces, AProjectFromANewFolderReplacesTheLastOne) {
     attach(source + L"own.dwg", L"plan.dwg", 5);
     save({.lines = {{line.start, line.end}}}, source + L"floor.dgn");
     save({.lines = {}, .attachments = {{.file = "floor.dgn"}}}, source + L"house.dgn");
-    if (month == 2) {  // without leave: nothing is replaced, and each shows its own
+    if (month == 2 || month == 3) {  // without leave: nothing is replaced, and each shows its own
       for (const std::string& command :
-           {"export 2/site.dwg proj/site.dgn" + version, std::string("import 2/house.dgn proj/house.dwg")}) {
-        const std::string notes = run(command), kept = "is still the old one";
-        EXPECT_TRUE(notes.find(kept) != notes.npos && notes.find(kept) == notes.rfind(kept)) << notes;
+           {"export " + from + "site.dwg proj/site.dgn" + version, "import " + from + "house.dgn proj/house.dwg"}) {
+        const std::string notes = run(command);
+        EXPECT_NE(notes.find("is still the old one"), notes.npos) << notes;
+        EXPECT_EQ(std::ranges::count(notes, '\n'), month - 1) << notes;  // each time it takes one more name
       }
       expectPicture(L"proj\\house.dwg", {line});
     }
+    if (month == 3) continue;
     run("export " + from + "site.dwg proj/site.dgn --overwrite" + version);
     run("import " + from + "house.dgn proj/house.dwg --overwrite");
     if (month == 1) run("export 1/own.dwg proj/own.dgn" + version), attach(L"proj\\own.dwg", L"floor.dwg", 5);
@@ -419,6 +423,18 @@ TEST_P(ReferencePlaces, AreFoundWhereverAnArchiveGoes) {
   EXPECT_EQ(files("job/plans"), (Names{"plan.dgn", "plan.dwg"}));
   std::filesystem::rename(folder() + "/job", folder() + "/archive");
   expectPicture(L"archive\\plans\\plan.dwg", {{{0, 0, 0}, {1, 0, 0}}});
+}
+
+// The second delivery lacks the plan, and the third one comes without leave to replace it.
+TEST_P(ReferencePlaces, APlanIsReplacedHoweverOldItIs) {
+  for (const int month : {1, 2, 3, 4}) {
+    const std::string from = std::to_string(month) + "/";
+    std::filesystem::create_directory(folder() + "/" + from);
+    save({.lines = {}, .attachments = {{.file = "plan.dgn"}}}, KyString::fromUtf8(from) + L"site.dgn");
+    if (month != 2) save({.lines = {{{0, 0, 0}, {1.0 * month, 0, 0}}}}, KyString::fromUtf8(from) + L"plan.dgn");
+    run("import " + from + "site.dgn site.dwg" + (month == 3 ? "" : " --overwrite"));
+  }
+  expectPicture(L"plan.dwg", {{{0, 0, 0}, {4, 0, 0}}});
 }
 
 // In drawings that somebody names and in those of references. The office's logo stays where it is.

@@ -35,6 +35,7 @@ struct ToldSource {
   KyString model{};
   bool showsNested = false;              // the references of its source, too
   KyString formerPath{};                 // of the user's own
+  KyString replacedPath{};               // likewise, when its references were last replaced; empty: as now
   std::optional<KyString> originPath{};  // what the source itself was made of then; none: not known
   bool isUnread = false;                 // there is a file, which nobody could read
 
@@ -49,13 +50,14 @@ bool isNamedAlike(const KyString& path, const KyString& other) {
 
 // ---- As text: "unit|marks|letters of the model|of the former way|of the way to the origin|", and behind it these
 // three and the way to the source, which can hold any letter. Files of before lack the way to the origin, as their
-// marks say, or say "way|unit|model".
+// marks say, or say "way|unit|model". A second former way, to where references were last replaced, has its own line.
 
 constexpr int kShowsNested = 1, kKeepsMasterUnits = 2, kTellsOrigin = 4;  // marks
 
 KyString describe(const ToldSource& told, const KyString& madeFile) {
-  const KyString former = makeRelativePath(told.formerPath, madeFile),
-                 origin = makeRelativePath(told.originPath.value_or(KyString()), madeFile);
+  KyString former = makeRelativePath(told.formerPath, madeFile);
+  if (!told.replacedPath.isEmpty()) former += L"\n" + makeRelativePath(told.replacedPath, madeFile);
+  const KyString origin = makeRelativePath(told.originPath.value_or(KyString()), madeFile);
   const int marks =
       kTellsOrigin | (told.showsNested ? kShowsNested : 0) | (told.keepsMasterUnits ? kKeepsMasterUnits : 0);
   KyString text;
@@ -70,8 +72,8 @@ KyString cutOff(KyString& rest, std::size_t length) {
   return first;
 }
 
-KyString cutOffField(KyString& rest) {  // with the bar behind it
-  const KyString field = cutOff(rest, rest.find(L"|"));
+KyString cutOffField(KyString& rest, const wchar_t* end = L"|") {  // with the end
+  const KyString field = cutOff(rest, rest.find(end));
   (void)cutOff(rest, 1);
   return field;
 }
@@ -101,7 +103,9 @@ ToldSource parse(KyString rest, const KyString& madeFile) {
              former = static_cast<std::size_t>(cutOffNumber(rest)),
              origin = tellsOrigin ? static_cast<std::size_t>(cutOffNumber(rest)) : 0;
   told.model = cutOff(rest, model);
-  told.formerPath = pathOf(cutOff(rest, former));
+  KyString ways = cutOff(rest, former);
+  told.formerPath = pathOf(cutOffField(ways, L"\n"));
+  told.replacedPath = pathOf(ways);
   if (tellsOrigin) told.originPath = pathOf(cutOff(rest, origin));
   told.path = pathOf(rest);
   return told;
@@ -147,6 +151,10 @@ ToldSource toldOfReference(const MsReferenceSource& source) {
 ToldSource toldOfUsers(const MsReferenceSource& source, const KyString& madeFile, bool hasReferences) {
   ToldSource told = toldOfReference(source);
   told.formerPath = hasReferences ? findFormerPath(source.path, madeFile) : source.path;
+  if (hasReferences && activeConversionMode() != ConversionMode::All) {
+    const ToldSource before = askForSource(madeFile);
+    told.replacedPath = before.replacedPath.isEmpty() ? before.path : before.replacedPath;
+  }
   return told;
 }
 
@@ -213,7 +221,9 @@ class ReferenceFileChoice {
     if (belongsToSource(path, told)) return isUsersOwn(told) ? MsReferenceUse::Keep : askForLeave(path);
     if (!isOfFormerSource(told)) return {};
     const MsReferenceUse use = askForLeave(path);
-    return use == MsReferenceUse::Keep ? std::nullopt : std::optional(use);  // it shows what was delivered before
+    const bool isKept = use == MsReferenceUse::Keep ||
+                        (use == MsReferenceUse::KeepProtected && activeConversionMode() != ConversionMode::All);
+    return isKept ? std::nullopt : std::optional(use);  // it shows what was delivered before
   }
 
   MsReferenceUse askForLeave(const KyString& path) const {
@@ -250,11 +260,14 @@ class ReferenceFileChoice {
   }
 
   // The source was made of it, or of what it is a copy of, and that is still what it was: another one can lie there
-  // now.
+  // now. The next house in a row can have begun as a copy, too: then what lies beside the user's own design is nearer.
   bool isOriginOfSource(const KyString& path) const {
     const ToldSource source = askForSource(m_wish.source.path), origin = askForSource(source.path);
     const bool isAnother = !origin.path.isEmpty() && source.originPath && !isSameFile(origin.path, *source.originPath);
-    return !isAnother && isCopyOf(path, source.path);
+    const KyString own = askForSource(m_users).path;
+    const KyString nearer = own.isEmpty() ? own : resolveRelativePath(splitPath(path).fileName(), own);
+    const bool belongsToNearer = !isSameFile(nearer, source.path) && isCopyOf(path, nearer);
+    return !isAnother && (isSameFile(path, source.path) || (isCopyOf(path, source.path) && !belongsToNearer));
   }
 
   // What the user has imported shows the references of its design, as he sees them there.
@@ -268,7 +281,7 @@ class ReferenceFileChoice {
       return isNamedAlike(users, m_users) && isSameFile(told.path, resolveRelativePath(way, users));
     };
     const ToldSource before = askForSource(m_target);
-    return layBeside(before.path) || layBeside(before.formerPath);
+    return layBeside(before.path) || layBeside(before.formerPath) || layBeside(before.replacedPath);
   }
 
   const MsReferenceWish& m_wish;

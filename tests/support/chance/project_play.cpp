@@ -5,6 +5,7 @@
 #include <future>
 
 #include "data/drawing.h"
+#include "platform/host/database/db_tables.h"
 #include "platform/host/database/db_xref.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/system/paths.h"
@@ -55,6 +56,11 @@ std::string ProjectPlay::target(const Sheet& sheet) const {
   return "office/" + place + sheet.name + ".dwg";
 }
 
+std::string ProjectPlay::plot(const Sheet& site) const {
+  const fs::path drawing = target(site);
+  return drawing.parent_path() / ("plot-" + drawing.filename().string());
+}
+
 void ProjectPlay::run(const std::string& arguments) {
   const auto [code, text] = runDgnio(m_folder, arguments);
   m_calls += "dgnio " + arguments + "\n" + text;
@@ -102,7 +108,8 @@ void ProjectPlay::import(bool onlySites) {
   std::vector<std::future<std::pair<int, std::string>>> runs;
   for (const Sheet& sheet : m_sheets) {
     if (!sheet.isByName || (onlySites && sheet.name != "site")) continue;
-    const std::string arguments = "import " + source(sheet) + " " + target(sheet) + " --overwrite";
+    const std::string arguments =
+        "import " + source(sheet) + " " + target(sheet) + (m_isReplacing ? " --overwrite" : "");
     if (!m_isAtOnce || m_isFlat) {
       run(arguments);
     } else {
@@ -122,6 +129,20 @@ void ProjectPlay::drawByHand(const std::string& file, const Height& line) const 
   const PlanLine drawn = lineAt(line.first, line.second);
   (void)model->append(std::make_unique<KyDbLine>(drawn.start, drawn.end));
   (void)drawing.saveAs(path);
+}
+
+void ProjectPlay::plotByHand(const Sheet& site) const {
+  KyDbDatabase drawing(KyDbDatabase::Contents::Empty);
+  (void)drawing.readDwgFile(toWindowsPath((m_folder / target(site)).string()));
+  Drawing plotted;
+  for (const KyDbObjectId id : kydbPeek<KyDbBlockTable>(drawing.symbolTableId(SymbolTable::Block))->recordIds()) {
+    const auto* attached = kydbPeek<KyDbBlockTableRecord>(id);
+    if (attached->path().isEmpty()) continue;
+    const KyDbObjectId block = plotted.addBlock(attached->name());
+    (void)Drawing::write<KyDbBlockTableRecord>(block)->setPathName(attached->path());
+    plotted.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
+  }
+  (void)plotted.database.saveAs(toWindowsPath((m_folder / plot(site)).string()));
 }
 
 std::set<ProjectPlay::Height> ProjectPlay::shownBy(const std::string& file) const {
@@ -156,6 +177,9 @@ std::string ProjectPlay::findWrong() const {
       if (!isKnown && (length != m_month || !reachOf(i, true).contains(static_cast<std::size_t>(height) - 1)))
         return where + " shows " + std::to_string(height) + " of month " + std::to_string(length);
     }
+    if (m_isReplacing && fs::exists(m_folder / plot(m_sheets[i])) &&
+        !std::ranges::includes(shown, shownBy(plot(m_sheets[i]))))
+      return where + " and " + plot(m_sheets[i]) + " show different plans";
   }
   return {};
 }
@@ -165,8 +189,12 @@ std::string ProjectPlay::play() {
   const Sheet& ground = m_sheets[m_isFlat ? 1 : 4];
   for (const char* house : {"H1", "H2"}) fs::create_directories(m_folder / "office" / house);
   if (!ground.isByName) drawByHand(own, {kByHand, 1});
-  for (int delivery = 0; delivery < 3; ++delivery) {
+  // What comes into the same folder replaces the last delivery only with leave; elsewhere it can be forgotten.
+  Chance memory = m_chance.branch("memory");
+  const bool isForgetful = m_isNewFolder && memory.happens(0.5);
+  for (int delivery = 0; delivery < (isForgetful ? 4 : 3); ++delivery) {
     deliver();
+    m_isReplacing = !isForgetful || memory.happens(0.5);
     import(false);
     if (std::string wrong = findWrong(); !wrong.empty()) return wrong;
     for (const Sheet& sheet : m_sheets)
@@ -176,6 +204,8 @@ std::string ProjectPlay::play() {
     for (const Sheet& sheet : m_sheets)
       if (sheet.isByName && sheet.name != "site" && !shownBy(target(sheet)).contains({kWork, m_month}))
         return "month " + std::to_string(m_month) + ": the work in " + target(sheet) + " is lost";
+    for (const Sheet& sheet : m_sheets)
+      if (m_month == 1 && sheet.name == "site") plotByHand(sheet);
   }
   if (!ground.isByName && shownBy(own) != std::set<Height>{{kByHand, 1}}) return own + ", drawn by hand, is lost";
   return {};
