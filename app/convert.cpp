@@ -27,21 +27,25 @@ std::unique_ptr<Item> findItem(const DesignFile& file, const KyString& name) {
   throw Failure(file.path() + ": there is no model " + name.toUtf8());
 }
 
-KyDbObjectIdArray referencesIn(const KyDbDatabase& drawing, const KyString& folder) {
+KyDbObjectIdArray referencesIn(const KyDbDatabase& drawing) {
   KyDbObjectIdArray blocks;
   for (KyDbObjectId id : kydbPeek<KyDbBlockTable>(drawing.symbolTableId(SymbolTable::Block))->recordIds()) {
     const auto* block = kydbPeek<KyDbBlockTableRecord>(id);
-    if (block && !block->path().isEmpty() && block->path().startsWith(folder)) blocks.append(id);
+    if (block && !block->path().isEmpty()) blocks.append(id);
   }
   return blocks;
 }
 
-// A drawing that is bound brings along the references that show in it. The others (overlays, rings) would name files
-// in a folder that is about to go.
+// A drawing that is bound brings along the references that show in it. The others don't show here (overlays), or would
+// name files in a folder that is about to go (rings).
 void bindReferences(KyDbDatabase& drawing, const KyString& temporaryFolder, const std::string& source, Notes& notes) {
-  require(bindXrefs(&drawing, referencesIn(drawing, {})), source);
+  const KyDbObjectIdArray own = referencesIn(drawing);
+  require(bindXrefs(&drawing, own), source);
   if (lacksNestedXrefs(drawing)) notes.add("Drawings that refer to each other were left out at deeper levels.");
-  for (KyDbObjectId block : referencesIn(drawing, temporaryFolder)) {
+  for (KyDbObjectId block : referencesIn(drawing)) {
+    const auto* record = kydbPeek<KyDbBlockTableRecord>(block);
+    const bool cameAlong = record->isOverlay() && std::ranges::count(own, block) == 0;
+    if (!cameAlong && !record->path().startsWith(temporaryFolder)) continue;
     std::vector<KyDbObjectId> ids = drawing.referencesTo(block);
     ids.push_back(block);
     for (KyDbObjectId id : ids) {

@@ -27,15 +27,19 @@ TEST_P(References, BecomeDrawingsAndDesignsAgain) {
 
 TEST_P(References, AreBoundOrSkipped) {
   savePlan();
-  EXPECT_EQ(run("import plan.dgn bound.dwg --references bind"), "");
-  expectPicture(L"bound.dwg", planPicture());
-  EXPECT_EQ(readFile(L"bound.dwg").find(".dwg"), std::string::npos);
+  const auto bindPlan = [&] {
+    EXPECT_EQ(run("import plan.dgn bound.dwg --references bind"), "");
+    expectPicture(L"bound.dwg", planPicture());
+    EXPECT_EQ(readFile(L"bound.dwg").find(".dwg"), std::string::npos);
+  };
+  bindPlan();
   EXPECT_NE(run("import plan.dgn alone.dwg --references skip").find("References were left out: 1 ("),
             std::string::npos);
   expectPicture(L"alone.dwg", {planPicture()[0]});
   EXPECT_EQ(files(), (Names{"plan.dgn", "site.dgn", "tree.dgn", "bound.dwg", "alone.dwg"}));
 
-  run("import plan.dgn plan.dwg");
+  for (const std::string name : {"tree", "site", "plan"}) run("import " + name + ".dgn " + name + ".dwg");
+  bindPlan();
   const std::string notes = exportAndImport("plan.dwg", "--references bind");
   EXPECT_EQ(notes, isV8() ? "" : "plan.dwg: Blocks have other names in version 7: 1 (\"site - Default\" is FAULT).\n");
   const Lines bound = visibleLines(open(L"out\\back.dwg"));
