@@ -1,4 +1,5 @@
-// Holds off other programs that lock the same file or folder, on this machine at least. One that ends gives it back.
+// Holds off other programs that lock the same file or folder, on this machine at least, but for files on Windows
+// shares. One that ends gives it back.
 #pragma once
 
 #include <memory>
