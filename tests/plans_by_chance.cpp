@@ -20,6 +20,8 @@ const char* const kUsage = R"(plans_by_chance [--v7 | --v8]    takes plans of th
   --only "SWITCH, SWITCH"          takes these alone: a line that was printed is a command that shows it again
   --folder FOLDER                  keeps the last plan there, and what became of it: plan.dwg, 1/plan.dgn, 1/plan.dwg;
                                    for one job only
+  --against PROGRAM                another build's dgnio: prints what shows otherwise than there; say it again with a
+                                   line that was printed
 )";
 
 struct Arguments {
@@ -27,7 +29,7 @@ struct Arguments {
   std::uint64_t first = 1, count = 100;
   int jobs = 1;
   Switches only, without;
-  std::string folder;
+  std::string folder, against;
 };
 
 Switches split(const std::string& list) {
@@ -67,6 +69,8 @@ bool parse(int count, char** texts, Arguments& all) {
       all.without = split(value);
     else if (name == "--folder")
       all.folder = std::filesystem::absolute(value);
+    else if (name == "--against")
+      all.against = std::filesystem::absolute(value);
     else
       return false;
   }
@@ -89,8 +93,7 @@ void report(std::uint64_t seed, bool isV8, const Switches& switches, const std::
 }
 
 // Each cause by itself: what is left of the plan without the things that showed the last one is tried again.
-bool findCauses(std::uint64_t seed, bool isV8, Switches switches, const std::filesystem::path& folder) {
-  PlanTrip trip(isV8, folder);
+bool findCauses(PlanTrip& trip, std::uint64_t seed, bool isV8, Switches switches) {
   constexpr int kCauses = 3;
   for (int cause = 0; cause < kCauses; ++cause) {
     if (trip.differences(seed, switches).empty()) return cause == 0;
@@ -102,8 +105,7 @@ bool findCauses(std::uint64_t seed, bool isV8, Switches switches, const std::fil
   return false;
 }
 
-bool tryOnly(std::uint64_t seed, bool isV8, const Switches& switches, const std::filesystem::path& folder) {
-  PlanTrip trip(isV8, folder);
+bool tryOnly(PlanTrip& trip, std::uint64_t seed, bool isV8, const Switches& switches) {
   const std::vector<Difference> found = trip.differences(seed, switches);
   if (!found.empty()) report(seed, isV8, switches, found, trip.notes());
   return found.empty();
@@ -120,8 +122,9 @@ int tryPlans(const Arguments& arguments, int job) {
       Switches switches = OfficePlan::allSwitches(isV8);
       for (const std::string& name : arguments.without) switches.erase(name);
       const std::uint64_t seed = arguments.first + i;
-      const bool isSame = arguments.only.empty() ? findCauses(seed, isV8, switches, folder)
-                                                 : tryOnly(seed, isV8, arguments.only, folder);
+      PlanTrip trip(isV8, folder, arguments.against);
+      const bool isSame =
+          arguments.only.empty() ? findCauses(trip, seed, isV8, switches) : tryOnly(trip, seed, isV8, arguments.only);
       if (!isSame) ++different;
     }
   }

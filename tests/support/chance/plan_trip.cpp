@@ -74,8 +74,8 @@ void addDifferences(std::vector<Difference>& found, const std::string& where, co
     found.push_back({where + "other heights", {0, 0, after.top()}});
 }
 
-bool PlanTrip::run(const std::string& arguments) {
-  const auto [code, text] = runDgnio(m_folder, arguments);
+bool PlanTrip::run(const std::string& program, const std::string& arguments) {
+  const auto [code, text] = runDgnio(m_folder, arguments, {}, program);
   m_notes += text;
   return code == 0;
 }
@@ -96,32 +96,43 @@ std::unique_ptr<OfficePlan> PlanTrip::makePlan(std::uint64_t seed, const Switche
   return plan;
 }
 
-std::vector<Difference> PlanTrip::compare(const OfficePlan& plan, int trips) {
+std::string PlanTrip::travel(const OfficePlan& plan, int trips, const std::string& program, const std::string& folder) {
   m_notes.clear();
   const std::string units = plan.isInSubUnits() ? " --sub-units" : "";
   std::string file = "plan";
   for (int trip = 1; trip <= trips; ++trip) {
-    const std::string next = std::to_string(trip) + "/plan";
-    std::filesystem::create_directory(m_folder / std::to_string(trip));
+    const std::string place = folder + std::to_string(trip), next = place + "/plan";
+    std::filesystem::create_directory(m_folder / place);
     if (plan.has(kOldDesign)) std::filesystem::copy_file(m_folder / "old.dgn", m_folder / (next + ".dgn"));
     const std::string version = m_isV8 ? " --v8 --overwrite" : " --v7 --overwrite";  // the old one may have more models
-    if (!run("export " + file + ".dwg " + next + ".dgn" + version + units) ||
-        !run("import " + next + ".dgn " + next + ".dwg" + units))
-      return {{"failed: " + m_notes, {}}};
+    if (!run(program, "export " + file + ".dwg " + next + ".dgn" + version + units) ||
+        !run(program, "import " + next + ".dgn " + next + ".dwg" + units))
+      return {};
     file = next;
   }
-  const std::unique_ptr<KyDbDatabase> source = openDrawing(m_folder / "plan.dwg"),
-                                      back = openDrawing(m_folder / (file + ".dwg"));
-  const double metre = 1 / plan.unitsPerMetre(), metreBack = metreOf(*back);
+  return file;
+}
+
+std::vector<Difference> PlanTrip::compare(const OfficePlan& plan, int trips) {
+  const bool isSource = m_against.empty();
+  const std::string before = isSource ? "plan" : travel(plan, trips, m_against, "against"),
+                    after = travel(plan, trips, dgnioProgram(), "");
+  if (before.empty() && after.empty()) return {};
+  if (after.empty()) return {{"failed: " + m_notes, {}}};
+  if (before.empty()) return {{"failed there only", {}}};
+  const std::unique_ptr<KyDbDatabase> source = openDrawing(m_folder / (before + ".dwg")),
+                                      back = openDrawing(m_folder / (after + ".dwg"));
+  const double metre = 1 / plan.unitsPerMetre(), metreBefore = isSource ? metre : metreOf(*source),
+               metreBack = metreOf(*back);
   std::vector<Difference> found;
-  addDifferences(found, "", ShownDrawing(*source, {}, metre, m_isV8 ? kNestedReferences : 1),
+  addDifferences(found, "", ShownDrawing(*source, {}, metreBefore, isSource && !m_isV8 ? 1 : kNestedReferences),
                  ShownDrawing(*back, {}, metreBack, kNestedReferences));
   if (m_isV8 && plan.has("sheet")) {
-    addDifferences(found, "on the sheet ", ShownDrawing(*source, paperOf(*source), 1, kNestedReferences),
-                   ShownDrawing(*back, paperOf(*back), metreBack / metre, kNestedReferences),
-                   kShownTolerance * metreBack / metre);
+    addDifferences(
+        found, "on the sheet ", ShownDrawing(*source, paperOf(*source), metreBefore / metre, kNestedReferences),
+        ShownDrawing(*back, paperOf(*back), metreBack / metre, kNestedReferences), kShownTolerance * metreBack / metre);
   }
-  std::erase_if(found, [&](const Difference& one) { return isTold(one.what); });
+  if (isSource) std::erase_if(found, [&](const Difference& one) { return isTold(one.what); });
   return found;
 }
 

@@ -20,7 +20,9 @@ void addDifferences(std::vector<Difference>& found, const std::string& where, co
 
 class PlanTrip {
  public:
-  PlanTrip(bool isV8, std::filesystem::path folder) : m_isV8(isV8), m_folder(std::move(folder)) {}
+  // Against another build's program: what shows is compared with what that one makes of the drawing.
+  PlanTrip(bool isV8, std::filesystem::path folder, std::string against = {})
+      : m_isV8(isV8), m_folder(std::move(folder)), m_against(std::move(against)) {}
 
   // None when all shows as it did. Odd seeds make two trips. The folder then holds the drawing, "plan.dwg", and what
   // became of it, "1/plan.dgn" and "1/plan.dwg".
@@ -34,9 +36,11 @@ class PlanTrip {
   bool isTold(const std::string& difference) const;
   std::unique_ptr<OfficePlan> makePlan(std::uint64_t seed, const Switches& switches);  // saved in the folder
   std::vector<Difference> compare(const OfficePlan& plan, int trips);
-  bool run(const std::string& arguments);  // false when the program fails
+  // -> where the drawing that came back lies; empty when the program fails
+  std::string travel(const OfficePlan& plan, int trips, const std::string& program, const std::string& folder);
+  bool run(const std::string& program, const std::string& arguments);
 
   bool m_isV8;
   std::filesystem::path m_folder;
-  std::string m_notes;
+  std::string m_against, m_notes;
 };
