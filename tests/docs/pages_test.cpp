@@ -125,14 +125,14 @@ TEST_F(Pages, TheSettingsCountInMillimetresAndNameALayer) {
 
   // And another mapping keeps line weights.
   Drawing pens;
-  for (const std::int16_t weight : {18, 25, 35, 50})
+  for (const std::int16_t weight : {-3, 18, 25, 35, 50})  // the first is the default
     (void)Drawing::write<KyDbLine>(pens.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0})))
         ->setLineWeight(weight);
   ASSERT_EQ(pens.database.saveAs(path(L"pens.dwg")), Status::Ok);
   run("PATH=$PATH:$PWD/build/release/bin\n"
       "dgnio export pens.dwg pens.dgn --mapping Pens\n"
       "dgnio import pens.dgn pens.dwg --mapping Pens\n");
-  for (const char* weight : {"18", "25", "35", "50"})
+  for (const char* weight : {"-3", "18", "25", "35", "50"})
     EXPECT_NE(readFile(L"pens.dwg").find(std::string("  lineWeight ") + weight + "\n"), std::string::npos) << weight;
 }
 
