@@ -1,8 +1,9 @@
 #!/usr/bin/env bash
-# Installs the Debian packages that the build needs and that are missing; says which ones when it can't.
+# Installs the Debian packages that the build needs, and others that are named, where they are missing; says which ones
+# when it can't.
 set -euo pipefail
 
-needed=(build-essential cmake ninja-build ccache libgtest-dev libpugixml-dev)
+needed=(build-essential cmake ninja-build ccache libgtest-dev libpugixml-dev "$@")
 missing=()
 for package in "${needed[@]}"; do
   dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q 'install ok installed' || missing+=("$package")

@@ -36,7 +36,7 @@ std::byte* mapRegion() {
   return region;
 }
 
-#ifdef __SANITIZE_ADDRESS__
+#ifdef DGN_SANITIZE
 constexpr bool kUsesPool = false;
 #else
 constexpr bool kUsesPool = true;

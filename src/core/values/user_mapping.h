@@ -1,5 +1,5 @@
-// What the user's mapping setup says: the layer of a level, the linetype of a line style, colours, line weights, and the
-// other way round.
+// What the user's mapping setup says: the layer of a level, the linetype of a line style, colours, line weights, and
+// the other way round.
 #pragma once
 
 #include <map>

@@ -210,8 +210,7 @@ Status exportLayoutToV7(KyDbDatabase& drawing, KyDbObjectId layoutId, MsV7Databa
 
   MsTransContext context(&drawing, &file, TransDirection::Export, nullptr, layout.get());
   const auto& known = file.conversionData<MsV7KnownDesign>();
-  if (known.isMovedBy(file.model(), context.placement().scale()))
-    recordLoss(MsLoss::MovedPlane, file.getFileName());
+  if (known.isMovedBy(file.model(), context.placement().scale())) recordLoss(MsLoss::MovedPlane, file.getFileName());
   context.setUnitScaleFromModel(&file.model());
   file.setDrawingScale(context.placement().scale());
   file.getColorTable()->reset();

@@ -8,7 +8,7 @@
 
 namespace {
 
-// As the README's table says. What is a known fault waits here too, until it is mended.
+// As docs/changes.md says. What is a known fault waits here too, until it is mended.
 enum class Kept { ByBoth, ByVersion7, ByVersion8 };
 
 struct Thing {
