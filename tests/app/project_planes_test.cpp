@@ -1,8 +1,6 @@
 // Version 7 designs of one project attach each other by their design planes: each must show the others in their place,
 // also when one of them is exported again by itself.
-#include "core/values/units.h"
 #include "data/v7_design.h"
-#include "platform/host/annotation/db_text.h"
 #include "tests/app/references_fixture.h"
 
 namespace {
@@ -131,27 +129,24 @@ TEST_P(ProjectPlanes, AClipFarFromWhereItsReferenceBeginsStaysWhole) {
   EXPECT_FALSE(clipShows(*references[0], {1905, 0, 0}));
 }
 
-// Texts lie on steps of the design. Both have things near 0,0, too.
-TEST_P(ProjectPlanes, ASurveyInMetresKeepsItsPlacesBelowAPlanInMillimetres) {
+// It has a block that was drawn in its place, far from its base point.
+TEST_P(ProjectPlanes, ABoundSurveyLiesWhereAHouseInMillimetresShowsIt) {
+  const KyGePoint3d corner{3568012.34, 5344034.56, 0}, far = corner + KyGeVector3d{0, 3, 0};
   Drawing survey, house;
-  (void)survey.database.setInsunits(insunits::kMetres), (void)house.database.setInsunits(insunits::kMillimetres);
-  std::vector<KyGePoint3d> places{{}};
-  for (int i = 0; i < 30; ++i) places.push_back({3568012.3456 + 7.0123 * i, 5344034.5678, 0});
-  for (const KyGePoint3d& place : places) survey.add(std::make_unique<KyDbText>(place, L"P"));
+  survey.add(std::make_unique<KyDbLine>(corner, corner + KyGeVector3d{7, 0, 0}));
+  const KyDbObjectId hut = survey.addBlock(L"hut");
+  survey.add(std::make_unique<KyDbLine>(far, far + KyGeVector3d{7, 0, 0}), hut);
+  survey.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), hut));
   ASSERT_EQ(survey.database.saveAs(path(L"survey.dwg")), Status::Ok);
-  KyDbObjectId block;
-  ASSERT_EQ(attachXref(&house.database, path(L"survey.dwg"), L"survey", block), Status::Ok);
-  const KyDbObjectId id = house.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
+  const KyDbObjectId block = house.addBlock(L"survey");
+  ASSERT_EQ(Drawing::write<KyDbBlockTableRecord>(block)->setPathName(L"survey.dwg"), Status::Ok);
+  const KyGePoint3d base = KyGePoint3d() - corner.toVector() * 1000;
+  const KyDbObjectId id = house.add(std::make_unique<KyDbBlockReference>(base, block));
   ASSERT_EQ(Drawing::write<KyDbBlockReference>(id)->setScaleFactors({1000, 1000, 1000}), Status::Ok);
-  house.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{9000, 5000, 0}));
   ASSERT_EQ(house.database.saveAs(path(L"house.dwg")), Status::Ok);
-  const std::string notes = run("export house.dwg house.dgn --sub-units");
-  EXPECT_EQ(notes.find("design plane"), notes.npos) << notes;
-  run("import survey.dgn back.dwg --sub-units");
-  open(L"back.dwg");
-  const auto texts = all<KyDbText>();
-  ASSERT_EQ(texts.size(), places.size());
-  for (std::size_t i = 0; i < places.size(); ++i) EXPECT_LT(texts[i]->position().distanceTo(places[i]), 2e-3);
+  run("export house.dwg house.dgn --sub-units --references bind");
+  run("import house.dgn back.dwg --sub-units");
+  expectPicture(L"back.dwg", {{{0, 0, 0}, {7000, 0, 0}}, {{0, 3000, 0}, {7000, 3000, 0}}});
 }
 
 // The site counts in metres, and the partner's design of the hall in millimetres, which it keeps.

@@ -33,12 +33,16 @@ bool DesignPlane::holds(const KyDbExtents& extents, const KyGePoint3d& origin) c
   return lowest(uors.minPoint() + way) > kLowest - 0.5 && highest(uors.maxPoint() + way) < kHighest + 0.5;
 }
 
+bool DesignPlane::holdsBase(const KyDbExtents& extents, double shownScale) const {
+  return shownScale <= 1.0 || scaledBy(shownScale).holds(extents, {});
+}
+
 KyGeMatrix3d DesignPlane::fit(const KyDbExtents& extents, double shownScale) const {
   if (extents.isEmpty()) return {};
   const double scale = scaleFor(extents, shownScale);
   const DesignPlane scaled = scaledBy(scale);
   KyGeMatrix3d placement = KyGeMatrix3d::scaling(scale);
-  if (scaled.holds(extents, {})) return placement;
+  if (scaled.holds(extents, {}) && holdsBase(extents, shownScale)) return placement;
   return placement.setTranslationPart(scaled.originInSteps(extents, m_uorsPerMaster).toVector() / m_uorsPerUnit);
 }
 
@@ -49,7 +53,8 @@ double DesignPlane::scaleFor(const KyDbExtents& extents, double shownScale) cons
   if (!std::isfinite(width)) return scale;
   for (; width >= kWidth + 1.0; width /= 10.0) scale /= 10.0;
   double reach = std::max(width / 2.0, 1.0);
-  if (holds(extents, {})) reach = std::max(highest(uors.maxPoint()), -lowest(uors.minPoint()));
+  if (holds(extents, {}) && holdsBase(extents, shownScale))
+    reach = std::max(highest(uors.maxPoint()), -lowest(uors.minPoint()));
   if (reach < 1e-10) return scale;  // a point
   const auto isTooCoarse = [&] { return shownScale > kMostEnlarged * scale && reach < kHighest / 100.0; };
   for (; reach < 1.0 || isTooCoarse(); reach *= 10.0) scale *= 10.0;

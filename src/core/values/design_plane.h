@@ -15,6 +15,9 @@ class DesignPlane {
 
   KyGePoint3d toDesign(const KyGeVector3d& way) const { return KyGePoint3d() + way * m_uorsPerUnit; }
   bool holds(const KyDbExtents& extents, const KyGePoint3d& origin) const;
+  // Whether the plane reaches from a block that shows enlarged to its base point: that of a survey in metres, which is
+  // moved to a house in millimetres, lies far out.
+  bool holdsBase(const KyDbExtents& extents, double shownScale) const;
 
   // The identity when the extents lie in the plane. What is too large in itself is scaled by a power of ten, and what
   // then lies too far out moves to the middle, by whole master units. What shows enlarged is scaled until its whole

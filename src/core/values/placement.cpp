@@ -62,12 +62,13 @@ KyDbExtents extentsOfReferences(const KyDbBlockTableRecord& block, const DesignP
   return extents;
 }
 
-// As much as fits: insertion points can lie outside, and what external references show too.
-KyDbExtents extentsToPlace(const KyDbBlockTableRecord& block, const DesignPlane& plane) {
+// As much as fits, also enlarged: insertion points can lie outside, and what external references show too.
+KyDbExtents extentsToPlace(const KyDbBlockTableRecord& block, const DesignPlane& plane, double shownScale = 1.0) {
   KyDbExtents extents;
   for (const InsertionPoints points : {InsertionPoints::Count, InsertionPoints::LeaveOut}) {
     extents = computeBlockExtents(&block, points);
-    if (!(plane.fit(extents).scale() < 1.0)) return extents;
+    const bool fitsEnlarged = points == InsertionPoints::LeaveOut || plane.holdsBase(extents, shownScale);
+    if (fitsEnlarged && !(plane.fit(extents).scale() < 1.0)) return extents;
   }
   const KyDbExtents own = MsOwnExtents().of(block);
   const KyDbExtents rest = own.isEmpty() ? extentsOfReferences(block, plane) : own;
@@ -104,7 +105,7 @@ KyGeMatrix3d computeV7PlacementTransform(const KyDbExtents& extents, bool master
 KyGeMatrix3d computeBlockV7PlacementTransform(const KyDbBlockTableRecord& block, MsModelBase* model,
                                               double shownScale) {
   const DesignPlane plane = designPlaneOf(settingsOf(model), block.database(), usesMasterUnits());
-  KyDbExtents extents = extentsToPlace(block, plane);
+  KyDbExtents extents = extentsToPlace(block, plane, shownScale);
   extents.transformBy(KyGeMatrix3d::translation(KyGePoint3d::kOrigin - block.origin()));
   return plane.fit(extents, shownScale);
 }

@@ -103,16 +103,20 @@ double mostLostByRounding(const KyDbBlockTableRecord& block, bool is3D) {
   return most;
 }
 
-// What shows enlarged is made larger in the file, so that its whole units are fine enough. What came from a design, or
-// was drawn as evenly, needs none of that: who places it by hand takes the definition for what it is.
+// What shows enlarged is made larger in the file, so that its whole units are fine enough. Where it would leave the
+// plane, it moves to the middle, and its references make up for that. If it wouldn't, what came from a design, or was
+// drawn as evenly, stays as it is: who places it by hand takes the definition for what it is.
 KyGeMatrix3d placementInUnits(const KyDbBlockTableRecord& block, MsV7Database& file) {
   constexpr double kMostLost = 1.5;  // units, as it shows
   const double shownScale = file.conversionData<MsShownScales>().of(block);
   const KyGeMatrix3d asDrawn = computeBlockV7PlacementTransform(block, &file.model());
+  if (shownScale <= 1.0) return asDrawn;
+  const KyGeMatrix3d enlarged = computeBlockV7PlacementTransform(block, &file.model(), shownScale);
+  if (asDrawn.translationPart().isZeroLength() && !enlarged.translationPart().isZeroLength()) return enlarged;
   const MsV7BlockCoordinates ownCoordinates(asDrawn);
   const auto isFineWith = [=](double lost) { return shownScale * lost <= kMostLost; };
   if (isFineWith(kHalf) || isFineWith(mostLostByRounding(block, file.is3D()))) return asDrawn;
-  return computeBlockV7PlacementTransform(block, &file.model(), shownScale);
+  return enlarged;
 }
 
 }  // namespace

@@ -1,5 +1,5 @@
 // A new design file for the layout of a drawing.
-#include "core/geometry/block_extents.h"
+#include "core/session/losses.h"
 #include "core/session/module_state.h"
 #include "core/session/report.h"
 #include "core/session/session.h"
@@ -19,14 +19,10 @@ constexpr double kCoarse = 3e-3;                          // metres in one; our 
 
 KyString ourSeed(const KyString& folder, bool is3D) { return folder + (is3D ? L"\\seed3d.dgn" : L"\\seed2d.dgn"); }
 
-const KyDbBlockTableRecord* blockOf(KyDbObjectId layoutId) {
-  const KyDbOpened<KyDbLayout> layout(layoutId, OpenMode::Read);
-  return layout ? kydbPeek<KyDbBlockTableRecord>(layout->blockRecord()) : nullptr;
-}
-
 // Whether the drawing counts as that design does, and fits into its plane.
 bool isContinued(const MsV7ModelSettings& design, const KyDbDatabase& drawing, KyDbObjectId layoutId) {
-  const KyDbBlockTableRecord* block = blockOf(layoutId);
+  const KyDbOpened<KyDbLayout> layout(layoutId, OpenMode::Read);
+  const auto* block = layout ? kydbPeek<KyDbBlockTableRecord>(layout->blockRecord()) : nullptr;
   if (!block) return false;
   const bool masterUnits = usesMasterUnits();
   const double unit = masterUnits ? design.getMasterUnitRatio() : design.getSubUnitRatio();
@@ -39,26 +35,6 @@ void tellSteps(double metres) {
                     KyString().format(L"The design goes on in steps of %g m, as the file that it replaces: other "
                                       L"programs round points to these. A --seed of a finer resolution keeps them.",
                                       metres));
-}
-
-// A survey in metres that a plan in millimetres attaches counts in millimetres as well, and would lie in steps of a
-// decimetre. It gets finer ones, as long as its plane still reaches it from 0,0: with an origin of its own it could lie
-// too far from the design of another plan that attaches it.
-void refineSteps(MsV7ModelSettings& design, const KyDbDatabase& drawing, KyDbObjectId layoutId) {
-  const MsTransContext* plan = MsTransContext::root();
-  const bool isSurvey = plan && !usesMasterUnits() && drawing.insunits() == insunits::kMetres &&
-                        plan->dwgDatabase()->insunits() == insunits::kMillimetres;
-  const KyDbBlockTableRecord* block = isSurvey ? blockOf(layoutId) : nullptr;
-  if (!block) return;
-  KyDbExtents extents = computeBlockExtents(block, InsertionPoints::Count);
-  const KyGeVector3d growth{2e4, 2e4, 0};  // in later exports, which go on with these steps
-  extents.set(extents.minPoint() - growth, extents.maxPoint() + growth);
-  const std::int32_t usual = design.getUorsPerSubUnit();
-  for (const std::uint32_t stepsPerMetre : {1000, 400, 200, 100, 50}) {
-    design.setUorsPerSubUnit(stepsPerMetre);
-    if (designPlaneOf(&design, &drawing, false).holds(extents, {})) return;
-  }
-  design.setUorsPerSubUnit(usual);
 }
 
 // Its views hide what it has on a level, not what comes to lie there.
@@ -96,7 +72,6 @@ Status MsV7Database::createForExport(KyDbDatabase* drawing, const KyString& path
   MsV7ModelSettings& settings = *model().getSettings();
   if (Status bound = settings.initFromHeader(m_header); failed(bound)) return bound;
   if (!usersSeed.isEmpty()) addSeed(usersSeed, known, *m_header);
-  if (!ownUnits && !isSeed && usersSeed.isEmpty() && drawing) refineSteps(settings, *drawing, layout);
   const bool hasOrigin = settings.getGlobalOrigin().distanceTo({}) >= 1.0;
   if (!hasOrigin && known.hasResolutionOf(model())) settings.setGlobalOrigin(old->getGlobalOrigin());
   return ownUnits && !MsTransContext::root() ? fitResolutionToLayout(drawing, layout) : Status::Ok;

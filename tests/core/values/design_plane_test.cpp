@@ -27,7 +27,9 @@ TEST(DesignPlaneTest, WhatDoesNotFitIsScaledByTensWhenItIsTooLargeInItselfOrElse
                {{0, 0, 0}, {1e10, 1, 0}, 1e308, 1, {}},                 // no number holds the product
                {{0, 0, 0}, {1, 1, 0}, 10, 1000, {}, 1000},              // a block in unit size, in millimetres
                {{1000, 1000, 0}, {1001, 1001, 0}, 10, 1000, {}, 1000},  // its base point stays
-               {{0, 0, 0}, {1, 1, 0}, 10, 1, {}, 2}};
+               {{0, 0, 0}, {1, 1, 0}, 10, 1, {}, 2},
+               // ... but not in a survey in metres that is moved to a house in millimetres
+               {{3568000, 5344000, 0}, {3568050, 5344020, 0}, 10, 1000, {-3568025e3, -5344010e3, 0}, 1000}};
   for (const auto& c : cases) {
     SCOPED_TRACE(&c - cases);
     const KyGeMatrix3d placement = DesignPlane(c.uorsPerUnit, c.uorsPerUnit, false).fit({c.low, c.high}, c.shownScale);

@@ -155,6 +155,16 @@ TEST_F(PlacementTest, TheGlobalOriginTakesUpTheWayAndReferencesCanAskForTheScale
   EXPECT_TRUE(getPlacementMatrix(L"C:\\plan.dwg").isIdentity());  // gone with the session
 }
 
+// Blocks are often drawn in their place, and then lie at 0,0.
+TEST_F(PlacementTest, ThePlaneReachesToInsertionPointsWhereItCan) {
+  const KyDbObjectId hut = drawing.addBlock(L"Hut");
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d{1600, 0, 0}, KyGePoint3d{1700, 0, 0}), hut);
+  drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), hut));
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d{1500, 0, 0}, KyGePoint3d{3500, 0, 0}));
+  const auto block = Drawing::read<KyDbBlockTableRecord>(drawing.database.modelSpaceId());
+  EXPECT_TRUE(isNear(findPlaceInPlane(*block, true, model.settings).globalOrigin, {-2000e6, 0, 0}));
+}
+
 // What attaches a design knows its plane. A unit of the drawing has a million UORs, and the plane some 4295 units.
 TEST_F(PlacementTest, AFileKeepsTheOriginThatItBeginsWith) {
   const KyDbObjectId line = drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d()));
