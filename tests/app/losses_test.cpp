@@ -16,6 +16,7 @@
 #include "platform/host/database/db_hyperlink.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_face.h"
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_parts.h"
 #include "platform/host/entities/db_polyline.h"
@@ -416,7 +417,14 @@ void freezeInViewport(Drawing& plan, const KyString& layerName) {
   }
 }
 
-// Two sheets with a frame around their view, which shows a fill. On one of them a line runs across the view.
+void addFill(Drawing& plan, KyDbObjectId block = {}) {
+  plan.add(std::make_unique<KyDbSolid>(KyGePoint3d{-7, -7, 0}, KyGePoint3d{7, -7, 0}, KyGePoint3d{-7, 7, 0},
+                                       KyGePoint3d{7, 7, 0}),
+           block);
+}
+
+// Two sheets, each with a fill below a framed view that shows another one, though its layer is off. On one of them a
+// line runs across the view.
 void addFramedViews(Drawing& plan) {
   auto fill = std::make_unique<KyDbHatch>();
   ASSERT_EQ(fill->appendLoop(hatchloop::kExternal, {{0, 0}, {4, 0}, {4, 4}, {0, 0}}, {0, 0, 0, 0}), Status::Ok);
@@ -427,13 +435,17 @@ void addFramedViews(Drawing& plan) {
     (void)outline->addVertexAt(outline->numVerts(), corner);
   outline->setClosed(true);
   plan.add(std::move(outline), frame);
+  const KyDbObjectId views = addRecord<KyDbLayerTableRecord>(plan, SymbolTable::Layer, L"Views")->objectId();
+  Drawing::write<KyDbLayerTableRecord>(views)->setIsOff(true);
   for (const wchar_t* name : {L"A3", L"A4"}) {
     KyDbObjectId layout, sheet;
     ASSERT_EQ(KyDbLayoutManager().createLayout(name, layout, sheet, &plan.database), Status::Ok);
     ASSERT_EQ(kydbSetPaperSize(Drawing::write<KyDbLayout>(layout).get(), 420, 297), Status::Ok);
+    addFill(plan, sheet);
     for (const double size : {100.0, 12.0}) {  // the first is the sheet's own
       auto view = std::make_unique<KyDbViewport>();
       view->setWidth(size), view->setHeight(size);
+      ASSERT_EQ(view->setLayer(views), Status::Ok);
       plan.add(std::move(view), sheet);
       plan.add(std::make_unique<KyDbLine>(KyGePoint3d{-8, 8, 0}, KyGePoint3d{8, 8, 0}), sheet);
     }
@@ -824,7 +836,7 @@ TEST_F(Losses, OfReferencesAreToldToo) {
        [&] {
          V8Design().save(path(L"site.dgn"));
          Drawing plan;
-         addLine(plan);
+         addFill(plan);
          addUnderlay(plan, L"site.dgn");
          addLine(plan);
          savePlan(plan);

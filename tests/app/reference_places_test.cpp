@@ -5,6 +5,7 @@
 #include "tests/app/references_fixture.h"
 #include "tests/support/images.h"
 #include "tests/support/shown_drawing.h"
+#include "tests/support/table_records.h"
 
 namespace {
 
@@ -79,6 +80,49 @@ TEST_P(ReferencePlaces, ATitleLiesAboveTheFieldOfItsReference) {
   EXPECT_EQ(exportAndImport("first/back.dwg"),
             isV8() ? "" : "first/back.dwg: " + untied + "first/back.dwg: field.dwg: " + untied);
   expectTheSame(L"plan.dwg", L"out\\back.dwg");
+}
+
+// In version 7 all images lie below the line, and one of the references. The sheet, which was there first, has a fill.
+TEST_P(ReferencePlaces, APlanLiesAboveWhatItIsDrawnOn) {
+  writeBitmap(path(L"photo.bmp"), 200, 100);
+  Drawing survey, plan;
+  fill(survey, box(0, 0, 20, 8), 3);
+  ASSERT_EQ(survey.database.saveAs(path(L"survey.dwg")), Status::Ok);
+  const KyDbObjectId sheet = plan.addBlock(L"sheet");
+  auto frame = std::make_unique<KyDbPolyline>();
+  for (const KyGePoint2d& corner : box(-5, -5, 95, 30)) (void)frame->addVertexAt(frame->numVerts(), corner);
+  (void)frame->setClosed(true), (void)frame->setLineWeight(30);
+  plan.add(std::move(frame), sheet);
+  fill(plan, box(70, 20, 95, 30), 5, sheet);
+  plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), sheet));
+  KyDbObjectId block;
+  ASSERT_EQ(attachXref(&plan.database, path(L"survey.dwg"), L"survey", block), Status::Ok);
+  plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
+  ASSERT_EQ(addImage(plan, path(L"photo.bmp"))->setOrientation({30, 0, 0}, {16, 0, 0}, {0, 8, 0}), Status::Ok);
+  auto line = std::make_unique<KyDbLine>(KyGePoint3d{2, 4, 0}, KyGePoint3d{70, 4, 0});
+  (void)line->setLineWeight(30);  // the default would come back as what it is
+  plan.add(std::move(line));
+  plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{60, 0, 0}, block));
+  ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
+  EXPECT_EQ(exportAndImport("plan.dwg"), "");
+  expectTheSame(L"plan.dwg", L"out\\back.dwg");
+}
+
+// Its layer is off, but not that of the fill: in version 7 a line that is drawn on the photo gives way to it.
+TEST_P(ReferencePlaces, APhotoLiesAboveTheFillOfASymbol) {
+  writeBitmap(path(L"photo.bmp"), 200, 100);
+  Drawing plan;
+  const KyDbObjectId lawn = plan.addBlock(L"lawn");
+  const KyDbObjectId green = addRecord<KyDbLayerTableRecord>(plan, SymbolTable::Layer, L"Green")->objectId();
+  ASSERT_EQ(Drawing::write<KyDbEntity>(fill(plan, box(0, 0, 40, 20), 3, lawn))->setLayer(green), Status::Ok);
+  const KyDbObjectId off = addRecord<KyDbLayerTableRecord>(plan, SymbolTable::Layer, L"Off")->objectId();
+  Drawing::write<KyDbLayerTableRecord>(off)->setIsOff(true);
+  const KyDbObjectId symbol = plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), lawn));
+  ASSERT_EQ(Drawing::write<KyDbEntity>(symbol)->setLayer(off), Status::Ok);
+  ASSERT_EQ(addImage(plan, path(L"photo.bmp"))->setOrientation({5, 5, 0}, {16, 0, 0}, {0, 8, 0}), Status::Ok);
+  plan.add(std::make_unique<KyDbLine>(KyGePoint3d{6, 6, 0}, KyGePoint3d{9, 7, 0}));
+  ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
+  EXPECT_EQ(exportAndImport("plan.dwg").find("photo.bmp") != std::string::npos, !isV8());
 }
 
 // Version 7 has numbers for 255.

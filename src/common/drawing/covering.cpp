@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "common/blocks/block_references.h"
 #include "common/drawing/block_tests.h"
 #include "common/drawing/entity_kinds.h"
 #include "common/references/clips.h"
@@ -41,7 +42,9 @@ bool runsThrough(const KyGePoint3d& start, const KyGePoint3d& end, const KyDbExt
 }  // namespace
 
 bool isShown(const KyDbEntity& entity) {
-  return entity.visibility() == Visibility::Visible && !isOnHiddenLayer(entity);
+  if (entity.visibility() != Visibility::Visible) return false;
+  const auto* view = KyDbViewport::cast(&entity);
+  return view ? view->isOn() : !isOnHiddenLayer(entity);  // a hidden layer takes only the frame from a view
 }
 
 bool overlap(const KyDbExtents& a, const KyDbExtents& b) {
@@ -96,6 +99,6 @@ bool partReachesInto(const KyDbEntity& entity, const KyDbExtents& box) {
   }
   return std::ranges::any_of(parts, [&](const std::unique_ptr<KyDbObject>& part) {
     const KyDbEntity* shown = KyDbEntity::cast(part.get());
-    return shown && isShown(*shown) && reachesInto(*shown, box);
+    return shown && isShown(*shown) && !isAttached(*shown) && reachesInto(*shown, box);
   });
 }

@@ -69,10 +69,6 @@ void MsV7UpdateSequence::append(std::uint32_t number) {
   m_numbers.push_back(number);
 }
 
-void MsV7UpdateSequence::putRastersFirst() {
-  if (m_numbers.empty() || m_numbers.front() != kRasters) m_numbers.insert(m_numbers.begin(), kRasters);
-}
-
 void MsV7UpdateSequence::normalize() {
   const auto rasters = std::ranges::find(m_numbers, kRasters), own = std::ranges::find(m_numbers, 0u);
   if (rasters != m_numbers.end()) m_rastersFirst = rasters < own;

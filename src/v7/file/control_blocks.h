@@ -54,7 +54,6 @@ class MsV7UpdateSequence final : public MsV7ExtendedTcb {
   MsV7UpdateSequence() : MsV7ExtendedTcb(kUpdateSequence) {}
 
   void append(std::uint32_t number);                  // a second 0, or a second kRasters, in a row is left out
-  void putRastersFirst();                             // whatever else is appended
   void normalize();                                   // brings a list built for an export into its stored form
   std::uint32_t indexOf(std::uint32_t number) const;  // a number that is not listed is its own index
   bool getFlag() const { return m_rastersFirst; }

@@ -109,7 +109,6 @@ class EntityExport final : MsEntityExport<MsV7Element> {
 
   // A base point that takes everything out of the plane is a mistake.
   Status finish() const {
-    if (m_hasFrames) m_file.getUpdateSequence()->append(0);
     return m_isMoved && m_leavesOut && !m_file.model().showsSomething() ? Status::NothingMade : Status::Ok;
   }
 
@@ -148,7 +147,6 @@ class EntityExport final : MsEntityExport<MsV7Element> {
     std::unique_ptr<MsV7Element> element;
     if (Status status = frame ? convert(*frame, element) : Status::Ok; failed(status) || !element) return status;
     append(std::move(element));
-    m_hasFrames = true;
     return Status::Ok;
   }
 
@@ -189,7 +187,6 @@ class EntityExport final : MsEntityExport<MsV7Element> {
   bool m_isMoved = false;
   bool m_leavesOut = false;  // what lies outside the plane
   bool m_isAdded = false;    // the last entity
-  bool m_hasFrames = false;
 };
 
 Status exportEntities(const KyDbLayout& layout, MsV7Database& file, const MsExportRequest& request) {
@@ -226,6 +223,6 @@ Status exportLayoutToV7(KyDbDatabase& drawing, KyDbObjectId layoutId, MsV7Databa
   if (Status status = layout->modelType() ? exportUnplacedBlocksToV7() : Status::Ok; failed(status)) return status;
   exportReadout(drawing, file);
   if (Status status = file.writeOleStorageToDesign(); failed(status)) return status;
-  file.getUpdateSequence()->normalize();
+  file.conversionData<MsV7ExportOrder>().finish(*file.getUpdateSequence());
   return Status::Ok;
 }

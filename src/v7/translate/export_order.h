@@ -2,7 +2,6 @@
 // and so do the images together. An export gives each its best place and tells what this changes.
 #pragma once
 
-#include <optional>
 #include <vector>
 
 #include "platform/host/database/db_object.h"
@@ -12,26 +11,33 @@
 class KyDbEntity;
 class MsV7Database;
 class MsV7Element;
+class MsV7UpdateSequence;
 
 class MsV7ExportOrder {
  public:
   // Each entity with its element, in the order of drawing.
   void add(const KyDbEntity& entity, const MsV7Element& element, MsV7Database& file);
+  void finish(MsV7UpdateSequence& sequence);
 
  private:
   struct Attachment {
+    std::uint32_t number;  // in the update sequence; images share one, and so do references from the 255th on
     KyDbExtents box;
     bool hasFill;
-    KyString name;  // as it is told
+    KyString name;         // as it is told
+    bool liesOnSomething;  // and belongs above it
+    bool belongsBelow;     // it was there first, or something is drawn on it
+  };
+  struct Ground {  // elements that are there so far
+    std::vector<KyDbObjectId> elements;
+    std::vector<KyDbExtents> boxes{};  // of as many of them as an attachment has asked for
+    bool reachesInto(const KyDbExtents& box);
   };
   void addAttachment(const KyDbEntity& entity, const MsV7Element& element, std::uint32_t number, MsV7Database& file);
-  void tellCovered(const KyDbEntity& entity, bool hidesOthers);
-  bool liesOnFill(const KyDbEntity& image);
+  void findDrawnOn(const KyDbEntity& entity, bool hidesOthers);
 
-  bool m_hasOwn = false;
-  bool m_areImagesBelow = false;
-  std::vector<KyDbObjectId> m_fills;
-  std::vector<KyDbExtents> m_fillBoxes;  // of as many of them as an image has asked for
-  std::optional<bool> m_isLastAbove;     // the reference whose number and place all further ones share
-  std::vector<Attachment> m_above;       // of the elements that are there so far, and of all that follow
+  Ground m_fills, m_others;
+  bool m_areImagesFirst = false;
+  std::vector<Attachment> m_attachments;
+  std::vector<std::size_t> m_bare;  // those of them on which something may still be drawn
 };
