@@ -8,6 +8,13 @@ inline MsNameRules hostNameRules(std::uint32_t maxLength = 255) {
   return {.maxLength = maxLength, .charMap = makeCharMap(L"<>/\\\"?*|,=:;`"), .trim = true};
 }
 
+inline MsNameRules blockNameRules(const wchar_t* numberFormat = L"%d") {
+  MsNameRules rules = hostNameRules();
+  rules.numberFormat = numberFormat;
+  rules.keepsNumbersApart = true;
+  return rules;
+}
+
 KyString nameInDrawing(const KyString& symbol);  // of a design's symbol, where no other has that name
 
 // Of multiline styles and groups.

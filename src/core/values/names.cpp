@@ -1,11 +1,21 @@
 #include "core/values/names.h"
 
+#include <cwctype>
+
 namespace {
 
 KyString numberText(const MsNameRules& rules, std::uint32_t number) {
   KyString text;
   text.format(rules.numberFormat.c_str(), static_cast<int>(number));
   return text;
+}
+
+// A "$" keeps it apart from digits at the end of the name, unless one stands before these already.
+KyString numberBehind(const KyString& name, const MsNameRules& rules, std::uint32_t number) {
+  const KyString text = numberText(rules, number);
+  if (!rules.keepsNumbersApart || !std::iswdigit(text[0])) return text;
+  const std::size_t stem = name.view().find_last_not_of(L"0123456789") + 1;
+  return stem == name.length() || name.left(stem).endsWith(L"$") ? text : L"$" + text;
 }
 
 // A name over the limit loses its head and becomes one character shorter than the limit.
@@ -52,7 +62,7 @@ KyString numberTakenName(const KyString& base, const MsNameRules& rules, MsNameR
     if (isNew) return shortened;
     std::uint32_t& lastNumber = holder->second;
     for (;;) {
-      KyString number = numberText(rules, ++lastNumber);
+      KyString number = numberBehind(shortened, rules, ++lastNumber);
       const std::size_t length = baseLength + number.length();
       // Once nothing of the base is left, a free name counts for more than the limit.
       if (length > limit && baseLength > 0) break;

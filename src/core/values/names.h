@@ -27,6 +27,7 @@ struct MsNameRules {
   KyString allowedChars{};  // with useAllowedSet every other character becomes the replacement
   KyString replacement{};
   KyString numberFormat = L"%d";
+  bool keepsNumbersApart = false;  // a further 1 becomes 1$1, as 11 can be another's
 };
 
 // The name in a form that the receiving side accepts and that no symbol in the registry holds; it is entered there.

@@ -35,16 +35,12 @@ std::unordered_set<KyDbObjectId> placedBlocks(const KyDbDatabase& drawing) {
   return placed;
 }
 
-// Cell names have six characters. The shortest names choose first, so that those that fit stay as they are, and of the
-// longer ones those that somebody sees.
+// Cell names have six characters. Those that fit choose first and stay as they are, then the longer ones that somebody
+// sees, in the order of their age: a new block must not take the name that another one had in the last delivery.
 Status nameBlocks(const KyDbDatabase& drawing, MsV7Database& file, std::vector<KyDbObjectId>& blocks) {
   const std::unordered_set<KyDbObjectId> placed = placedBlocks(drawing);
-  struct Wish {
-    bool waits;
-    std::size_t length;
-    KyDbObjectId block;
-  };
-  std::vector<Wish> wishes;
+  enum class Turn : std::uint8_t { Fits, Shows, Hides };
+  std::vector<std::pair<Turn, KyDbObjectId>> wishes;
   const KyDbOpened<KyDbBlockTable> table(drawing.symbolTableId(SymbolTable::Block), OpenMode::Read);
   if (!table) return table.status();
   for (auto it = table->newIterator(); !it->done(); it->step()) {
@@ -53,13 +49,12 @@ Status nameBlocks(const KyDbDatabase& drawing, MsV7Database& file, std::vector<K
     if (!block) return block.status();
     if (!isExportableBlock(*block) || block->isDependent()) continue;
     blocks.push_back(it->recordId());
-    const std::size_t length = block->name().length();
-    wishes.push_back(
-        {length > MsV7Database::kCellNameLetters && !placed.contains(it->recordId()), length, it->recordId()});
+    const bool fits = block->name().length() <= MsV7Database::kCellNameLetters, shows = placed.contains(it->recordId());
+    wishes.emplace_back(fits ? Turn::Fits : shows ? Turn::Shows : Turn::Hides, it->recordId());
   }
-  std::ranges::stable_sort(wishes, {}, [](const Wish& wish) { return std::pair(wish.waits, wish.length); });
-  for (const Wish& wish : wishes) {
-    const KyDbOpened<KyDbBlockTableRecord> block(wish.block, OpenMode::Read);
+  std::ranges::stable_sort(wishes, {}, &std::pair<Turn, KyDbObjectId>::first);
+  for (const auto& [turn, id] : wishes) {
+    const KyDbOpened<KyDbBlockTableRecord> block(id, OpenMode::Read);
     if (!block) continue;
     const KyString& name = file.cellNameOf(*block);
     const bool isChanged = !name.equalsNoCase(block->name()) && !MsV7Database::isAnonymousCellName(name);

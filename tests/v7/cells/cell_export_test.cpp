@@ -151,17 +151,17 @@ TEST_F(V7CellExport, BlocksInUnitSizeKeepTheirInnerPlacesAndTheirSize) {
   }
 }
 
-TEST_F(V7CellExport, PlacedBlocksChooseTheirNamesFirstAndArrowheadsHaveNone) {
+TEST_F(V7CellExport, OldBlocksThatShowChooseTheirNamesFirstAndArrowheadsHaveNone) {
   std::vector<KyDbObjectId> blocks;
-  for (const wchar_t* name : {L"Old tree oak", L"Very big tree oak", L"Tick"}) {
+  for (const wchar_t* name : {L"Old tree oak", L"Very big tree oak", L"Tick", L"Tree oak"}) {
     blocks.push_back(drawing.addBlock(name));
     addLine({}, {1, 0, 0}, blocks.back());
   }
   addRecord<KyDbDimStyleTableRecord>(drawing, SymbolTable::DimStyle, L"Office")->setDimblk1(blocks[2]);
-  for (const std::size_t placed : {1, 2}) place(blocks[placed], moved(50, 20));
+  for (const std::size_t placed : {1, 2, 3}) place(blocks[placed], moved(50, 20));
   ASSERT_EQ(exportDrawing(), Status::Ok);
   const auto cells = elements(v7::type::kSharedCell);
-  ASSERT_EQ(cells.size(), 2u);
+  ASSERT_EQ(cells.size(), 3u);
   const auto nameOf = [&](std::size_t i) { return static_cast<const MsV7SharedCell&>(*cells[i]).getDefinitionName(); };
   EXPECT_EQ(nameOf(0), L"E_OAK");
   EXPECT_TRUE(MsV7Database::isAnonymousCellName(nameOf(1))) << nameOf(1).toUtf8();

@@ -55,6 +55,8 @@ TEST_F(V7FileState, NamesAreLegalAndNewOnTheirSide) {
   ASSERT_FALSE(block.isNull());
   ASSERT_EQ(file.collectDwgSymbolNames(drawing.database), Status::Ok);
   EXPECT_EQ(file.makeV7Name(L"DOOR", Side::Host), L"DOOR1");
+  EXPECT_EQ(file.makeV7Name(L"SOCKET", Side::Host), L"SOCKET");
+  EXPECT_EQ(file.makeV7Name(L"SOCKET", Side::Host), L"SOCKET$1") << "which the way back keeps whole";
   EXPECT_EQ(file.makeTextStyleName(L"Standard", Side::Host), L"Standard") << "every drawing has it already";
   EXPECT_FALSE(file.getStandardTextStyleId().isNull());
   EXPECT_EQ(file.getDimStyleId(), drawing.database.dimstyle());
