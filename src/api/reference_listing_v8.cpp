@@ -20,6 +20,8 @@ std::unique_ptr<MsDgnReferenceRecord> makeRecord(const KyString& designPath, con
   record->name = specification.isEmpty() ? fileName : specification;
   record->path = findReferenceFile(designPath, specification, fileName);
   record->id = id;
+  const auto liesElsewhere = [&](const KyString& name) { return isMistakenForMaster(record->path, name, designPath); };
+  if (liesElsewhere(specification) || liesElsewhere(fileName)) record->path = {};
   if (record->path.isEmpty() ? record->name.isEmpty() : isSameFile(record->path, designPath)) return nullptr;
   return record;
 }

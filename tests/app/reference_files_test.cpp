@@ -116,6 +116,70 @@ TEST_P(ReferenceFiles, AreNotReplacedByThoseOfTheirNeighbours) {
   expectPicture(L"out\\plan.dwg", {{{0, 0, 0}, {1, 0, 0}}, {{0, 1, 0}, {1, 1, 0}}});
 }
 
+// The next tile, T11, comes when T1 has long had to take another name.
+TEST_P(ReferenceFiles, LeaveTheirNumberToTheNextTile) {
+  const ShownLine shown{{0, 0, 0}, {1, 0, 0}};
+  const Plan next{.lines = {{{0, 7, 0}, {1, 7, 0}}}};
+  save(kOneLine, L"T1.dgn");
+  save({.lines = {}, .attachments = {{.file = "T1.dgn"}}}, L"plan.dgn");
+  ASSERT_EQ(Drawing().database.saveAs(path(L"out\\T1.dwg")), Status::Ok);
+  run("import plan.dgn out/plan.dwg");
+  save(next, L"T11.dgn");
+  run("import T11.dgn out/T11.dwg --overwrite");
+  expectPicture(L"out\\plan.dwg", {shown});
+
+  Drawing main, tile;
+  main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), attach(main, L"T1", shown)));
+  ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
+  save(next, L"out\\T1.dgn");
+  run("export main.dwg out/main.dgn" + version());
+  ASSERT_EQ(tile.database.saveAs(path(L"T11.dwg")), Status::Ok);
+  run("export T11.dwg out/T11.dgn --overwrite" + version());
+  run("import out/main.dgn back.dwg");
+  expectPicture(L"back.dwg", {shown});
+}
+
+TEST_P(ReferenceFiles, GoOnWithACopyThatTookTheNumberOfATile) {
+  save(kOneLine, L"T1.dgn");
+  save({.lines = {}, .attachments = {{.file = "T1.dgn"}}}, L"plan.dgn");
+  ASSERT_EQ(Drawing().database.saveAs(path(L"out\\T1.dwg")), Status::Ok);
+  run("import plan.dgn out/plan.dwg");
+  fs::rename(folder() + "/out/T1-1.dwg", folder() + "/out/T11.dwg");
+  run("import plan.dgn out/plan.dwg --overwrite");
+  EXPECT_EQ(files("out"), (Names{"T1.dwg", "T11.dwg", "plan.dwg"}));
+}
+
+// Each folder has a plan of that name.
+TEST_P(ReferenceFiles, OneThatIsMissingIsNoOtherOfItsName) {
+  const ShownLine own{{0, 3, 0}, {1, 3, 0}}, shown{{0, 0, 0}, {1, 0, 0}}, missing{{0, 7, 0}, {1, 7, 0}};
+  fs::create_directories(folder() + "/there");
+  fs::create_directories(folder() + "/gone");
+  Drawing plan;
+  plan.add(std::make_unique<KyDbLine>(own.start, own.end));
+  for (const auto& [name, line] : {std::pair(L"there", shown), {L"gone", missing}}) {
+    Drawing part;
+    part.add(std::make_unique<KyDbLine>(line.start, line.end));
+    const KyString way = KyString(name) + L"\\plan.dwg";
+    ASSERT_EQ(part.database.saveAs(path(way)), Status::Ok);
+    KyDbObjectId block;
+    ASSERT_EQ(attachXref(&plan.database, path(way), name, block), Status::Ok);
+    ASSERT_EQ(Drawing::write<KyDbBlockTableRecord>(block)->setPathName(way), Status::Ok);
+    plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
+  }
+  ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
+  fs::rename(folder() + "/gone/plan.dwg", folder() + "/later");
+  run("export plan.dwg out/plan.dgn" + version());
+  const std::string copied =
+      "Copies are attached in place of your own drawings, which stay as they are: 1 (" + folder() + "/there/plan.dwg).";
+  EXPECT_TRUE(tells(run("import out/plan.dgn plan.dwg"), copied));
+  expectPicture(L"plan.dwg", {own, shown});
+  run("export plan.dwg plan.dgn" + version());  // beside the drawing
+  run("import plan.dgn plan.dwg");
+  expectPicture(L"plan.dwg", {own, shown});
+  fs::rename(folder() + "/later", folder() + "/gone/plan.dwg");
+  expectPicture(L"plan.dwg", {own, shown, missing});
+}
+
 // Else nobody could import that design by its name any more.
 TEST_P(ReferenceFiles, AreSpelledAsTheirDesigns) {
   save(kOneLine, L"SITE.dgn");
@@ -391,12 +455,36 @@ TEST_P(ReferenceFiles, AMissingDrawingKeepsItsScale) {
   }
 }
 
-// A V8 design looks for the name beside itself first.
+// Somebody is still copying it there.
+TEST_P(ReferenceFiles, AHalfDrawingStaysAttached) {
+  Drawing main;
+  const KyDbObjectId part = attach(main, L"part", {{0, 0, 0}, {1, 0, 0}});
+  main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{5, 7, 0}, part));
+  ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
+  const std::string whole = readFile(L"part.dwg"), note = "cannot be read: 1 (" + folder() + "/part.dwg).\n";
+  writeFile(L"part.dwg", whole.substr(0, whole.size() / 2));
+  EXPECT_TRUE(tells(run("export main.dwg out/main.dgn" + version()), note));
+  EXPECT_TRUE(tells(run("import out/main.dgn out/back.dwg"), note));
+  writeFile(L"part.dwg", whole);
+  expectPicture(L"out\\back.dwg", {{{5, 7, 0}, {6, 7, 0}}});
+  EXPECT_EQ(kydbPeek<KyDbBlockTableRecord>(all<KyDbBlockReference>().at(0)->block())->name(), L"part");
+}
+
 TEST_P(ReferenceFiles, OneInTheNextFolderIsNotTheDesignItself) {
   save({.lines = {{{0, 7, 0}, {1, 7, 0}}}}, L"out\\plan.dgn");
   save({.lines = kOneLine.lines, .attachments = {{.file = "out\\plan.dgn"}}}, L"plan.dgn");
-  EXPECT_EQ(tells(run("import plan.dgn plan.dwg"), "not the one in their path"), isV8());
-  if (!isV8()) expectPicture(L"plan.dwg", {{{0, 0, 0}, {1, 0, 0}}, {{0, 7, 0}, {1, 7, 0}}});
+  EXPECT_EQ(run("import plan.dgn plan.dwg"), "");
+  expectPicture(L"plan.dwg", {{{0, 0, 0}, {1, 0, 0}}, {{0, 7, 0}, {1, 7, 0}}});
+}
+
+// All came in one folder, and the survey has the name of the plan.
+TEST_P(ReferenceFiles, ADrawingOfThePlansNameShowsBesideIt) {
+  Drawing survey;
+  survey.add(std::make_unique<KyDbLine>(KyGePoint3d{0, 7, 0}, KyGePoint3d{1, 7, 0}));
+  ASSERT_EQ(survey.database.saveAs(path(L"plan.dwg")), Status::Ok);
+  save({.lines = kOneLine.lines, .attachments = {{.file = "surveys\\plan.dwg"}}}, L"plan.dgn");
+  run("import plan.dgn back.dwg");
+  expectPicture(L"back.dwg", {{{0, 0, 0}, {1, 0, 0}}, {{0, 7, 0}, {1, 7, 0}}});
 }
 
 // Beside the design lies another file of that name.

@@ -1,6 +1,7 @@
 #include "common/references/attached_files.h"
 
 #include "common/references/reference_modes.h"
+#include "common/references/sources.h"
 #include "core/design/database_base.h"
 #include "core/design/open_files.h"
 #include "core/session/losses.h"
@@ -88,6 +89,14 @@ void reportOtherFile(const KyString& wanted, const KyString& found, const KyStri
   const auto nameOf = [](const KyString& folder) { return splitPath(folder.left(folder.length() - 1)).name; };
   const bool hasMoved = !fileExists(wanted) && nameOf(folder).equalsNoCase(nameOf(wantedFolder));
   if (!hasMoved) recordLossOnce(MsLoss::OtherReferenceFile, wanted);
+}
+
+bool isMistakenForMaster(const KyString& found, const KyString& name, const KyString& masterPath) {
+  const bool isFull = name.contains(L":") || name.startsWith(L"/") || name.startsWith(L"\\");
+  if (isFull || name.isEmpty() || isSameFile(expectedReferencePath(name, masterPath), found)) return false;
+  const PathParts master = splitPath(masterPath);
+  return isSameFile(found, masterPath) || (isSameFile(found, master.folderPath() + master.name + L".dwg") &&
+                                           (isMadeOf(found, masterPath) || isMadeOf(masterPath, found)));
 }
 
 void reportMissingReference(const KyString& path) { recordLossOnce(MsLoss::MissingReference, path); }

@@ -28,6 +28,9 @@ bool isCopyOf(const KyString& path, const KyString& other);  // or the file itse
 // A reference takes the file of its name that lies beside the master, where its own path leads nowhere. That is told,
 // unless the folder there is called like the one in its path: then the project has only moved.
 void reportOtherFile(const KyString& wanted, const KyString& found, const KyString& masterPath);
+// Where each folder has a plan of one name, one that is missing elsewhere is not the master itself, nor the drawing
+// that it became or was made of. Full paths don't tell that from a project that has moved.
+bool isMistakenForMaster(const KyString& found, const KyString& name, const KyString& masterPath);
 void reportMissingReference(const KyString& path);
 void reportUnreadableReference(const KyString& path);
 void reportMissingModel(const KyString& path, const KyString& modelName);

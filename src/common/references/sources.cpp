@@ -1,5 +1,6 @@
 #include "common/references/sources.h"
 
+#include <cwctype>
 #include <optional>
 
 #include "common/drawing/xrecords.h"
@@ -7,6 +8,7 @@
 #include "common/references/reference_units.h"
 #include "core/design/database_base.h"
 #include "core/design/open_files.h"
+#include "core/session/losses.h"
 #include "core/session/options.h"
 #include "core/session/reference_files.h"
 #include "core/session/report.h"
@@ -194,7 +196,10 @@ class ReferenceFileChoice {
         // Runs side by side take new names in turn: it can be there now.
         if (!lock) lock = lockFolder(splitPath(path).folderPath());
       }
-      if (const std::optional<MsReferenceUse> use = findUse(path)) return {path, *use};
+      if (const std::optional<MsReferenceUse> use = findUse(path)) {
+        tellOfOwnDrawing(path);
+        return {path, *use};
+      }
     }
   }
 
@@ -213,6 +218,22 @@ class ReferenceFileChoice {
   static const MsTransContext& root() { return *MsTransContext::root(); }
   const wchar_t* madeExtension() const { return m_isImport ? L".dwg" : L".dgn"; }
   const wchar_t* sourceExtension() const { return m_isImport ? L".dgn" : L".dwg"; }
+
+  // A plan that comes back over its own drawing attaches copies of what the user has drawn. His drawings lie to the
+  // target as those that the designs were made of lie to each other.
+  void tellOfOwnDrawing(const KyString& path) const {
+    if (!m_isImport) return;
+    const KyString former = askForSource(m_users).path, origin = askForSource(m_wish.source.path).path;
+    const auto liesBeside = [&](const KyString& other) {
+      return isSameFile(splitPath(path).folderPath(), splitPath(other).folderPath());
+    };
+    if (!liesBeside(m_target) && !liesBeside(m_wish.source.path)) return;  // only made to be bound
+    if (former.isEmpty() || origin.isEmpty() || !isNamedAlike(former, m_target)) return;
+    const KyString own = resolveRelativePath(makeRelativePath(origin, former), m_target);
+    if (isSameFile(own, path) || isSameFile(own, m_target)) return;
+    if (fileExists(m_target) && fileExists(own) && isDrawnByHand(askForSource(own)))
+      recordLossOnce(MsLoss::CopiedDrawing, own);
+  }
 
   std::optional<MsReferenceUse> findUse(const KyString& path) const {  // none: the file belongs to something else
     if (!fileExists(path)) return MsReferenceUse::Make;
@@ -236,9 +257,10 @@ class ReferenceFileChoice {
 
   bool isUsersOwn(const ToldSource& told) const { return m_isImport && told.isUsers(); }
 
+  bool isDrawnByHand(const ToldSource& told) const { return m_isImport && told.path.isEmpty(); }
+
   bool belongsToSource(const KyString& path, const ToldSource& told) const {
-    const bool isDrawnByHand = m_isImport && told.path.isEmpty();
-    return fits(told) && (isMadeOfSource(told) || (!isDrawnByHand && isOriginOfSource(path)));
+    return fits(told) && (isMadeOfSource(told) || (!isDrawnByHand(told) && isOriginOfSource(path)));
   }
 
   // Another file of that name, there or beside the user's own, will become this one.
@@ -246,8 +268,20 @@ class ReferenceFileChoice {
     const auto isAnother = [&](const KyString& other) {
       return fileExists(other) && !isSameFile(other, m_wish.source.path);
     };
+    // The host would show this one in the place of a drawing that is missing.
+    const auto isAlike = [&](const KyString& missing) { return isNamedAlike(missing, place + L".dwg"); };
+    if (m_isImport && std::ranges::any_of(missingDrawings(), isAlike)) return true;
     return isAnother(place + sourceExtension()) ||
            isAnother(expectedReferencePath(splitPath(place).name + sourceExtension(), m_users));
+  }
+
+  static const std::vector<KyString>& missingDrawings() {  // of those that the user's own design attaches
+    auto& known = root().dgnDatabase()->conversionData<std::optional<std::vector<KyString>>>();
+    if (known) return *known;
+    known.emplace();
+    for (const MsAttachedFile& attached : root().dgnDatabase()->getAttachedFiles())
+      if (hasExtension(attached.path, L".dwg") && !fileExists(attached.path)) known->push_back(attached.path);
+    return *known;
   }
 
   bool countsAlike(const ToldSource& told) const {
@@ -330,8 +364,21 @@ void tellSource(KyDbDatabase& drawing, const KyString& drawingPath, const MsRefe
   addXrecord(drawing.namedObjectsId(), kSourceEntry, {{xrecordcode::kText, text}});
 }
 
+bool isMadeOf(const KyString& madeFile, const KyString& source) {
+  const std::optional<KyString> text = readText(madeFile);
+  return text && isSameFile(parse(*text, madeFile).path, source);
+}
+
 MsReferenceFile chooseReferenceFile(const MsReferenceWish& wish, const std::function<KyString(int)>& nameOf) {
   return ReferenceFileChoice(wish).choose(nameOf);
+}
+
+KyString furtherNumber(const KyString& place, const wchar_t* extension, int number) {
+  if (number == 0) return {};
+  if (!std::iswdigit(place.view().back())) return std::to_wstring(number);
+  int there = 0;
+  while (there < number && fileExists(place + std::to_wstring(there + 1) + extension)) ++there;
+  return there == number ? std::to_wstring(number) : L"-" + std::to_wstring(number - there);
 }
 
 KyString findUsersDrawing(const MsReferenceWish& wish) { return ReferenceFileChoice(wish).findUsers(); }

@@ -28,6 +28,7 @@ MsReferenceSource sourceOfExport(KyDbDatabase& drawing, MsDatabaseBase& design);
 void tellSource(MsDatabaseBase& design, KyDbDatabase& drawing);
 void tellSource(KyDbDatabase& drawing, const KyString& drawingPath, const MsReferenceSource& source,
                 bool showsNested = false);
+bool isMadeOf(const KyString& madeFile, const KyString& source);  // as it tells
 
 enum class MsReferenceUse : std::uint8_t {
   Make,           // anew, in place of what may be there
@@ -59,6 +60,9 @@ struct MsReferenceWish {
 //
 // A free name is left to another source of that name if there is one, in the same folder or beside the user's own.
 MsReferenceFile chooseReferenceFile(const MsReferenceWish& wish, const std::function<KyString(int)>& nameOf);
+// What stands behind a name at its next try. T1 becomes T1-1, since T11 can still be delivered. But T11, T12 and so on
+// come first where they are there: one of them can be its copy already.
+KyString furtherNumber(const KyString& place, const wchar_t* extension, int number);
 // What the user has made of this design himself: it lies to his target as the design lies to the one that he imports.
 // Empty without one.
 KyString findUsersDrawing(const MsReferenceWish& wish);

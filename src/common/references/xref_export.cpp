@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <unordered_map>
+#include <utility>
 
 #include "common/drawing/symbol_tables.h"
 #include "common/references/attached_files.h"
@@ -33,6 +34,7 @@ KyString findDrawing(const KyString& stored) {
   const KyString own = getDatabaseFileName(*currentDwgDatabase());
   const bool isFound = (own.isEmpty() || !isRelativePath(path)) && fileExists(path);
   const KyString found = isFound ? path : resolveReferenceFilePath(path, path, own, HostSearch::Yes);
+  if (!own.isEmpty() && isMistakenForMaster(found, stored, own)) return {};
   if (!own.isEmpty()) reportOtherFile(expectedReferencePath(stored, own), found, own);
   return found;
 }
@@ -109,13 +111,12 @@ void guessLevelNames(const KyDbDatabase& drawing, MsSymbolNumbers& numbers) {
   }
 }
 
-Status exportDrawing(const KyString& drawingPath, const MsDgnExportOptions& options, MsTransNameMaps& maps) {
-  KyDbDatabase drawing(KyDbDatabase::Contents::Empty);
-  if (failed(drawing.readDwgFile(drawingPath))) return reportUnreadableReference(drawingPath), Status::Ok;
+Status exportDrawing(KyDbDatabase& drawing, const KyString& drawingPath, const MsDgnExportOptions& options,
+                     MsTransNameMaps& maps) {
   const KyString name = splitPath(longPath(drawingPath)).name;
   const auto nameOf = [&](int i) {
-    const KyString number = i > 0 ? KyString(std::to_wstring(i)) : KyString();
-    return getReferenceOutputFolder() + fitName(name, number) + number;
+    const KyString folder = getReferenceOutputFolder(), number = furtherNumber(folder + fitName(name, {}), L".dgn", i);
+    return folder + fitName(name, number) + number;
   };
   const MsReferenceWish wish{.source = sourceOfExport(drawing, *currentDgnDatabase()),
                              .existingFileOperation = static_cast<std::uint32_t>(options.conversionMode)};
@@ -214,8 +215,15 @@ Status exportXrefToReferenceFile(const KyDbBlockReference& reference, const MsDg
     return Status::Ok;
   }
   if (!findExportedReference(drawingPath, exported)) {
+    KyDbDatabase drawing(KyDbDatabase::Contents::Empty);
+    if (failed(drawing.readDwgFile(drawingPath))) {  // maybe still on its way here: it is attached itself
+      reportUnreadableReference(drawingPath);
+      exported.path = std::exchange(exported.drawingPath, {});
+      handled = true;
+      return Status::Ok;
+    }
     setCurrentContextName(block->name());
-    const Status status = exportDrawing(drawingPath, options, *maps);
+    const Status status = exportDrawing(drawing, drawingPath, options, *maps);
     setCurrentContextName({});
     if (failed(status) || !findExportedReference(drawingPath, exported)) return status;
   }

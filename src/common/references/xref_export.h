@@ -12,13 +12,13 @@ class KyDbDatabase;
 
 struct MsExportedReference {
   KyString drawingPath;
-  KyString path;  // of the design file; for a drawing that is missing, the path that the block has
+  KyString path;  // of the design file; for a drawing that is missing or cannot be read, its own
   KyString modelName;
   MsReferenceUnits units;  // those of the master when there is no file
   bool isFlat = false;     // known to be 2D
 };
 
-// Not handled: the options do not ask for it, it has no size, or the drawing cannot be read; the host is told.
+// Not handled: the options do not ask for it, or it has no size; the host is told.
 [[nodiscard]] Status exportXrefToReferenceFile(const KyDbBlockReference& reference, const MsDgnExportOptions& options,
                                                bool& handled, MsExportedReference& exported);
 // Not one that is unloaded, invisible or on a frozen layer. A layer that is off hides only what lies on its layer "0".

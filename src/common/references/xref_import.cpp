@@ -220,7 +220,7 @@ class XrefImport {
     const bool saysModel = first.getName() != wish.source.model || fileExists(withModel + kDrawingExtension);
     return chooseReferenceFile(wish, [&](int i) {
       if (saysModel && i-- == 0) return withModel;
-      return i > 0 ? design + std::to_wstring(i) : design;
+      return design + furtherNumber(design, kDrawingExtension, i);
     });
   }
 
@@ -318,7 +318,8 @@ class XrefImport {
     if (block.isNull()) {
       m_result.blockName = m_request.makeBlockName(name);
       if (failed(fileExists(drawingPath) ? attach(drawingPath, block) : attachEmpty(drawingPath, block))) {
-        return reportUnreadableReference(drawingPath), Status::Ok;
+        reportUnreadableReference(drawingPath);
+        return insertPlaceholder(name, drawingPath);
       }
       if (Status status = hideLayers(hidden, block); failed(status)) return status;
     }
@@ -330,7 +331,7 @@ class XrefImport {
     if (m_request.options.drawingUse == MsDgnImportOptions::kIntoUsedDrawing) return Status::Ok;
     KyDbObjectId block = findBlockOf(drawingPath, {});
     if (block.isNull()) {
-      m_result.blockName = m_request.makeBlockName(name);
+      if (m_result.blockName.isEmpty()) m_result.blockName = m_request.makeBlockName(name);
       auto record = std::make_unique<KyDbBlockTableRecord>();
       if (Status status = record->setName(m_result.blockName); failed(status)) return status;
       if (Status status = record->setPathName(drawingPath); failed(status)) return status;

@@ -80,6 +80,8 @@ constexpr LossText kTexts[] = {
      L"A seed of a coarser resolution, such as %seed, has room for them."},
     {MsLoss::OtherReferenceFile,
      L"References that show the file of this name beside the plan, not the one in their path", nullptr},
+    {MsLoss::CopiedDrawing, L"Copies are attached in place of your own drawings, which stay as they are",
+     L"Draw in the copies and export before the next import, or attach your own again."},
     {MsLoss::ProtectedReference, L"Write-protected drawings of references were used as they are", nullptr},
     {MsLoss::TiltedImage,
      L"Images that slope lie flat, and upright ones were left out, since version 7 has only flat ones", nullptr},

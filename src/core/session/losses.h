@@ -56,6 +56,7 @@ enum class MsLoss : std::uint8_t {
   MovedPlane,          // of a design, by its file: those that attach it show it elsewhere or in another size
   MovedReference,      // its place lies outside the design plane
   OtherReferenceFile,  // a file of the same name beside the design shows instead
+  CopiedDrawing,       // of a reference that the user has drawn himself, by his drawing
   ProtectedReference,  // the drawing that was there may not be written, and was used
   TiltedImage,         // in version 7, by its file
   LostClip,            // of a reference in version 7, by its file

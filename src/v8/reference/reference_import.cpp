@@ -90,7 +90,8 @@ bool MsReferenceAttachment::isTooDeep(MsDatabase& file) const {
 KyString MsReferenceAttachment::findFile(const MsDatabase& file) const {
   if (namesNoFile()) return file.getFileName();
   const KyString found = findReferenceFile(file.getFileName(), m_fullFileSpec, m_attachName);
-  if (!found.isEmpty()) return found;
+  const auto liesElsewhere = [&](const KyString& name) { return isMistakenForMaster(found, name, file.getFileName()); };
+  if (!found.isEmpty() && !liesElsewhere(m_fullFileSpec) && !liesElsewhere(m_attachName)) return found;
   return expectedReferencePath(m_fullFileSpec.isEmpty() ? m_attachName : m_fullFileSpec, file.getFileName());
 }
 
