@@ -93,8 +93,10 @@ void guessLayerNames(MsDatabaseBase& file) {
   const MsNameMap layers = buildImportLayerMapping(levels, layerEntries(TransDirection::Import), names);
   for (std::uint32_t i = 0; i < file.getLevelCount(); ++i) {
     const MsLevelbase& level = *file.getLevel(i);
-    const auto layer = layers.find(level.getLevelName());
-    record.levelNames.try_emplace(level.getLevelCode(), layer == layers.end() ? level.getLevelName() : layer->second);
+    const auto found = layers.find(level.getLevelName());
+    const KyString& layer = found == layers.end() ? level.getLevelName() : found->second;
+    record.levelNames.try_emplace(level.getLevelCode(), layer);
+    record.levelNameMap.try_emplace(level.getLevelName().toLower(), layer);
     record.levelLineStyles.try_emplace(level.getLevelCode(), level.getLineStyle());
   }
 }

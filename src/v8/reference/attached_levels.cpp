@@ -23,11 +23,24 @@ MsAttachedLevels::MsAttachedLevels(MsDatabase& file, std::uint64_t attachment)
   chooseLevelsForLooks();
 }
 
+// By name, since the attached file can be a newer one with other numbers. A level that it lacks was renamed, unless
+// another one has its number now.
 void MsAttachedLevels::collectLevels(const MsLevels& table) {
+  const auto add = [this](const MsLevel& level, const KyString& layer) {
+    m_levels.push_back({layer, level.getLevelName(), level.getLevelId(), &level});
+  };
+  std::vector<const MsLevel*> renamed;
   for (const MsLevel* level : table.levels()) {
+    const auto layer = m_record->levelNameMap.find(level->getLevelName().toLower());
+    if (layer == m_record->levelNameMap.end())
+      renamed.push_back(level);
+    else
+      add(*level, layer->second);
+  }
+  chooseLevelsForLooks();
+  for (const MsLevel* level : renamed) {
     const auto layer = m_record->levelNames.find(level->getLevelCode());
-    if (layer != m_record->levelNames.end())
-      m_levels.push_back({layer->second, level->getLevelName(), level->getLevelId(), level});
+    if (layer != m_record->levelNames.end() && !findLevelForLooks(layer->second)) add(*level, layer->second);
   }
 }
 

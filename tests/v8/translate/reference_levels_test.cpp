@@ -1,4 +1,7 @@
 // The layers of external references, as the levels of the attachments that these become, and back.
+#include <filesystem>
+#include <optional>
+
 #include "platform/host/database/db_xref.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "tests/support/line_style_translator.h"
@@ -40,21 +43,25 @@ class ReferenceLevels : public V8RoundTrip {
     if (!mappingSetup.isEmpty()) out.mappingSetupName = mappingSetup;
     out.translationOption = kConvertReferences;
     ASSERT_EQ(exportDrawing(out), Status::Ok);
+    importAgain(ConversionMode::Ask);
+  }
+  void importAgain(ConversionMode drawingOfPart) {
     MsDgnImportOptions in;
     in.translationOption = kConvertReferences;
+    in.conversionMode = static_cast<std::uint32_t>(drawingOfPart);
     in.drawingFolder = path(KyString());
-    returned.database.setFilename(path(L"back.dwg"));
-    ASSERT_EQ(importFile(target(), returned, in), Status::Ok);
+    returned.emplace().database.setFilename(path(L"back.dwg"));
+    ASSERT_EQ(importFile(target(), *returned, in), Status::Ok);
   }
   const KyDbLayerTableRecord& returnedLayer(const KyString& name) const {
-    const KyString part = nameOf(onlyOf<KyDbBlockReference>(entitiesOf(returned.database.modelSpaceId())).block());
-    const auto* found = recordOf<KyDbLayerTableRecord>(returned, SymbolTable::Layer, part + L"|" + name);
+    const KyString part = nameOf(onlyOf<KyDbBlockReference>(entitiesOf(returned->database.modelSpaceId())).block());
+    const auto* found = recordOf<KyDbLayerTableRecord>(*returned, SymbolTable::Layer, part + L"|" + name);
     if (!found) throw std::runtime_error("no layer " + (part + L"|" + name).toUtf8());
     return *found;
   }
 
   WithLineStyleTranslator translator;
-  Drawing returned;
+  std::optional<Drawing> returned;
 };
 
 TEST_F(ReferenceLevels, ShowWhereOneOfTheirLayersDoes) {
@@ -65,6 +72,23 @@ TEST_F(ReferenceLevels, ShowWhereOneOfTheirLayersDoes) {
   EXPECT_EQ(notes, std::vector<KyString>{L"Levels that references or views of sheets hide show again: 1 (part|Old)."});
   EXPECT_FALSE(returnedLayer(L"All").isOff());
   EXPECT_TRUE(returnedLayer(L"Site").isOff());
+}
+
+TEST_F(ReferenceLevels, KeepTheirNamesInANewerDesignThatCountsOtherwise) {
+  attachPartWith({L"Doors", L"Furniture", L"Grid", L"Walls"});
+  for (const wchar_t* name : {L"Furniture", L"Grid"}) layer(name)->setIsOff(true);
+  exportAndImport();
+  Drawing newer;
+  for (const wchar_t* name : {L"Furniture", L"Walls", L"X-Grid"})  // the last was renamed
+    addRecord<KyDbLayerTableRecord>(newer, SymbolTable::Layer, name);
+  std::filesystem::remove(folder() + "/part.dgn");  // which would keep its numbers
+  ASSERT_EQ(DGNExport(path(L"part.dgn").c_str(), {}, &newer.database, nullptr, true), Status::Ok);
+  for (const ConversionMode mode : {ConversionMode::None, ConversionMode::All}) {
+    importAgain(mode);
+    EXPECT_TRUE(returnedLayer(L"Furniture").isOff());
+    EXPECT_FALSE(returnedLayer(L"Walls").isOff());
+  }
+  EXPECT_TRUE(returnedLayer(L"X-Grid").isOff());
 }
 
 TEST_F(ReferenceLevels, KeepTheLooksThatTheReferencingDrawingGaveThem) {
