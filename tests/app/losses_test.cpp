@@ -128,6 +128,14 @@ void addHidden(Drawing& plan) {
   ASSERT_EQ(Drawing::write<KyDbLine>(addLine(plan))->setVisibility(Visibility::Invisible), Status::Ok);
 }
 
+void addDensePattern(Drawing& plan) {
+  auto hatch = std::make_unique<KyDbHatch>();
+  ASSERT_EQ(hatch->setPatternSpace(1e-6), Status::Ok);
+  ASSERT_EQ(hatch->setPattern(HatchPatternType::UserDefined, L"USER"), Status::Ok);
+  ASSERT_EQ(hatch->appendLoop(hatchloop::kExternal, {{0, 0}, {4, 0}, {4, 4}}, {}), Status::Ok);
+  plan.add(std::move(hatch));
+}
+
 void addGradient(Drawing& plan) {
   auto hatch = std::make_unique<KyDbHatch>();
   ASSERT_EQ(hatch->appendLoop(hatchloop::kExternal, {{0, 0}, {4, 0}, {4, 4}, {0, 0}}, {0, 0, 0, 0}), Status::Ok);
@@ -538,6 +546,8 @@ TEST_P(ToldLosses, HaveTheirNumber) {
       {"export plan.dwg plan.dgn --v7", drawing(addHidden), "Invisible entities were left out: 1 (line on layer 0)."},
       {"export plan.dwg plan.dgn --v7", drawing(addGlass), "Transparent entities became opaque, and cover"},
       {"export plan.dwg plan.dgn --v8", drawing(addGlass), "Transparent entities became opaque, and cover"},
+      {"export plan.dwg plan.dgn --v7", drawing(addDensePattern),
+       "Hatches of more than a million lines became outlines: 1 (hatch on layer 0).\n"},
       {"export plan.dwg plan.dgn --v7", drawing(addGradient), "Gradients became fills of one colour: 1."},
       {"export plan.dwg plan.dgn --v7", drawing(addUnsizedLayouts),
        "Layouts without a paper size were left out: 2 (A, B)."},
@@ -634,10 +644,10 @@ TEST_P(ToldLosses, HaveTheirNumber) {
        [this] {
          const auto scan = v7words::element(87, {}, v7words::Words(20)),
                     pixels = v7words::element(88, {}, v7words::Words(20));
-         V7Design().add(scan).add(pixels).save(path(L"plan.dgn"));
+         V7Design().add(scan).add(pixels).add(v7words::cell({}, "LOGO", {}, {scan, pixels})).save(path(L"plan.dgn"));
        },
-       "Images that lie in the design itself were left out: 1."},
-      {"import plan.dgn plan.dwg",
+       "Images that lie in the design itself were left out: 2."},
+      {"import plant.dgn plan.dwg",
        [this] {
          const auto solid = v7words::element(19, {}, v7words::Words(20));
          V7Design().add(solid).add(v7words::line({}, {0, 0, 0}, {1000, 0, 0})).save(path(L"plan.dgn"));

@@ -119,6 +119,7 @@ constexpr LossText kTexts[] = {
     {MsLoss::DashScale, L"Lines lost their linetype scale, since the standard dashes of version 8 have none", nullptr},
     {MsLoss::PatternAsSolid, L"Hatches whose pattern could not be written to a file were filled solid",
      L"The host's support folder must hold its pattern file and be writable."},
+    {MsLoss::DenseHatch, L"Hatches of more than a million lines became outlines", nullptr},
     {MsLoss::GradientFill, L"Gradients became fills of one colour", nullptr},
     {MsLoss::NearColor, L"Colours became the nearest of the 256 that version 7 has", nullptr},
     {MsLoss::ImageFade, L"Images lost their fade, which version 7 does not have", nullptr},

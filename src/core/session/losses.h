@@ -62,7 +62,7 @@ enum class MsLoss : std::uint8_t {
   LostClip,            // of a reference in version 7, by its file
   UprightClip,         // of a reference that slopes, likewise
   UnmeasuredClip,      // of an image whose file is missing
-  ThinnedClip,         // of an image or a reference, by its file
+  ThinnedClip,         // of an image or a reference, by its file, or of a block reference
   ClipDepth,           // of a viewport or a reference
   SwitchedOffClip,     // of a block reference
   ShownLayer,          // a hidden one, on a level that shows
@@ -82,6 +82,7 @@ enum class MsLoss : std::uint8_t {
   DashWidth,         // of a line in one of the standard dashes
   DashScale,         // likewise
   PatternAsSolid,    // of a hatch, by the pattern's name
+  DenseHatch,        // became its outlines
   GradientFill,      // became a fill of one colour
   NearColor,         // in its place: the nearest that version 7 has
   ImageFade,         // of an image in version 7, by its file

@@ -182,7 +182,11 @@ Status MsV7Cell::fromDwgEntity(const KyDbObject* object, bool& handled) {
 
 Status MsV7Cell::fillFrom(const KyDbEntity& entity, MsV7Database& file, bool& handled) {
   const KyRxClass* kind = entity.isA();
-  if (kind == KyDbHatch::desc()) return fromDwgHatch(static_cast<const KyDbHatch&>(entity), handled);
+  if (kind == KyDbHatch::desc()) {
+    const Status status = fromDwgHatch(static_cast<const KyDbHatch&>(entity), handled);
+    if (status != kHatchTooDense) return status;
+    recordLoss(MsLoss::DenseHatch, entity);  // the host draws its outlines
+  }
   if (kind == KyDbOle2Frame::desc()) return fromDwgOleFrame(entity, handled);
   if (kind == KyDbFcf::desc()) return explodeDwgEntity(&entity, handled, m_is3D);
 

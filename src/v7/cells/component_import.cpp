@@ -5,6 +5,7 @@
 #include "common/drawing/entity_order.h"
 #include "common/drawing/import_frame.h"
 #include "common/drawing/symbol_tables.h"
+#include "core/session/losses.h"
 #include "core/session/options.h"
 #include "core/session/scopes.h"
 #include "core/values/units.h"
@@ -44,7 +45,10 @@ Status MsV7ComponentImport::convertChildrenToDwg() {
 Status MsV7ComponentImport::convertChildrenOf(const MsV7GrElement& parent) {
   for (std::size_t i = 0; i < parent.getChildCount(); ++i) {
     MsV7GrElement* component = MsV7GrElement::cast(parent.getChild(i));
-    if (!component) continue;
+    if (!component) {
+      if (parent.getChild(i)->getType() == v7::type::kRasterHeader) recordLoss(MsLoss::EmbeddedImage);
+      continue;
+    }
     const MsV7SharedCellDef* placed = definitionOf(*component);
     if (placed && &parent == &m_owner && m_file.conversionData<PlacedPieces>().place(*placed, *component)) {
       if (Status status = convertChildrenOf(*placed); failed(status)) return status;

@@ -148,9 +148,8 @@ Status MsV7Cell::addFilledGroup(const KyDbHatch& hatch, const std::vector<int>& 
 
 Status MsV7Cell::addPatternLines(const KyDbHatch& hatch, bool& handled) {
   std::vector<KyGePoint2d> starts, ends;
-  const Status status = hatch.getHatchLinesData(starts, ends);
-  if (status == kHatchTooDense) return Status::Ok;  // no design could hold that many lines
-  if (failed(status)) return status;
+  if (Status status = hatch.getHatchLinesData(starts, ends); failed(status)) return status;
+  recordLoss(MsLoss::DrawnOut);
   KyGeMatrix3d toWorld;
   hatch.planeMatrix(toWorld);
   auto toDesign = [&](const KyGePoint2d& point) {

@@ -17,11 +17,7 @@ constexpr std::size_t kNameBytes = 15;                 // and a zero
 constexpr std::uint32_t kClipWords = 63;
 constexpr std::uint32_t kClipBytesBeforePoints = 120;  // behind the linkage id
 constexpr std::uint32_t kSmallestClip = 144;
-constexpr std::size_t kMostClipPoints = (255 - kClipWords) / 8;
-
-bool fitsLinkage(const MsCellClip* clip) {
-  return clip && !clip->points.empty() && clip->points.size() <= kMostClipPoints;
-}
+static_assert(kClipWords + 8 * MsV7SharedCell::kMostClipPoints <= 255);
 
 template <class Io>
 void clipFields(Io& io, MsCellClip& clip, std::uint16_t& count) {
@@ -231,7 +227,7 @@ Status MsV7SharedCell::readClip(std::uint32_t size, MsByteStream& stream) {
 
 Status MsV7SharedCell::writeLinkages(MsByteStream& stream) {
   if (Status status = MsV7SharedCellBase::writeLinkages(stream); failed(status)) return status;
-  return fitsLinkage(m_clip.get()) ? writeClip(stream) : Status::Ok;
+  return m_clip ? writeClip(stream) : Status::Ok;
 }
 
 Status MsV7SharedCell::writeClip(MsByteStream& stream) const {
@@ -249,6 +245,6 @@ Status MsV7SharedCell::writeClip(MsByteStream& stream) const {
 }
 
 std::uint32_t MsV7SharedCell::estimateWords() const {
-  const auto points = static_cast<std::uint32_t>(fitsLinkage(m_clip.get()) ? m_clip->points.size() : 0);
-  return MsV7SharedCellBase::estimateWords() + 92 + (points ? kClipWords + 8 * points : 0);
+  const std::size_t ofClip = m_clip ? kClipWords + 8 * m_clip->points.size() : 0;
+  return MsV7SharedCellBase::estimateWords() + 92 + static_cast<std::uint32_t>(ofClip);
 }

@@ -134,6 +134,7 @@ class MsV7SharedCellBlocks {
 class MsV7SharedCell final : public MsV7SharedCellBase {
  public:
   explicit MsV7SharedCell(bool is3D) : MsV7SharedCellBase(v7::type::kSharedCell, is3D) {}
+  static constexpr std::size_t kMostClipPoints = 24;  // the last repeats the first
 
   // In UORs. False when the instance is tied to a point of another element that cannot be found.
   bool getOrigin(KyGePoint3d& origin) const;

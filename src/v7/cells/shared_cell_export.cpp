@@ -2,6 +2,7 @@
 #include "common/blocks/attribute_walk.h"
 #include "common/blocks/cell_contents.h"
 #include "common/drawing/entity_filters.h"
+#include "common/images/image_clip.h"
 #include "common/references/nested_attachments.h"
 #include "core/session/first_failure.h"
 #include "core/session/losses.h"
@@ -233,6 +234,8 @@ Status MsV7SharedCell::fromBlockReference(const KyDbBlockReference& reference, M
   setTransform((toBlock * blockTransform * placement).setTranslationPart({}));
   if (isClipped && !clip.points.empty()) {
     m_clip = std::make_unique<MsCellClip>(makeCellClip(clip, block->origin(), blockPlacement));
+    if (m_clip->points.size() > kMostClipPoints) recordLoss(MsLoss::ThinnedClip, block->name());
+    thinRing(m_clip->points, kMostClipPoints);
   }
 
   m_flags |= looks.flags;

@@ -167,9 +167,9 @@ bool isStraightExport(const KyDbEntity& entity) {
   return !endless && isExportConversion() && isStraightLineEntity(&entity);
 }
 
-bool isDrawnOut(const KyDbObject& object) {
-  const auto* hatch = KyDbHatch::cast(&object);
-  return KyDbDimension::cast(&object) || (hatch && !hatch->isSolidFill() && !hatch->isGradient());
+bool isPatternHatch(const KyDbEntity& entity) {
+  const auto* hatch = KyDbHatch::cast(&entity);
+  return hatch && !hatch->isSolidFill() && !hatch->isGradient();
 }
 
 bool isHidden(const KyDbEntity& entity) {
@@ -205,7 +205,7 @@ std::uint8_t elementTypeForEntity(const KyDbObject& object, bool is3D) {
 void recordLostV7Entity(const KyDbEntity& entity) {
   if (isHidden(entity) && entity.isA() != KyDbViewport::desc() && v7::takes(entity))
     return recordLoss(MsLoss::InvisibleEntity, entity);
-  if (KyDbHatch::cast(&entity) && isDrawnOut(entity)) return;  // no line of its pattern meets the area
+  if (isPatternHatch(entity)) return;  // no line of its pattern meets the area
   recordLostEntity(entity, v7::takes);
 }
 
@@ -216,7 +216,7 @@ std::unique_ptr<MsV7Element> MsV7Element::createFromDwgEntity(const KyDbObject* 
     recordLoss(MsLoss::LongSpline, *object);
   if (hasThickness<KyDbLine, KyDbCircle, KyDbArc, KyDbPolyline, KyDb2dPolyline, KyDbFilledCorners, KyDbText>(*object))
     recordLoss(MsLoss::Thickness, *object);
-  if (isDrawnOut(*object)) recordLoss(MsLoss::DrawnOut);
+  if (KyDbDimension::cast(object)) recordLoss(MsLoss::DrawnOut);
   recordLostTransparency(*object);
   MsV7ElementHeaderPeek peek;
   peek.type = chosen;

@@ -12,6 +12,7 @@
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_image.h"
 #include "platform/host/entities/db_spline.h"
+#include "tests/support/attached_plans.h"
 #include "tests/support/geometry.h"
 #include "tests/support/hatch_area.h"
 #include "tests/support/images.h"
@@ -307,6 +308,32 @@ TEST_F(V7CellExport, ClipsComeBackWhereTheyWere) {
   }
 }
 
+// Version 7 has no room for all of its corners.
+TEST_F(V7CellExport, ARoundClipStaysRound) {
+  const auto onCircle = [](double radius, double degrees) {
+    const double angle = degrees * std::numbers::pi / 180;
+    return KyGePoint3d{50 + radius * std::cos(angle), 20 + radius * std::sin(angle), 0};
+  };
+  KyArray<KyGePoint2d> corners;
+  for (int degrees = 0; degrees < 360; degrees += 10) corners.append({onCircle(5, degrees).x, onCircle(5, degrees).y});
+  for (const bool isInverted : {false, true}) {
+    Drawing source, returned;
+    const KyDbObjectId block = source.addBlock(L"Plan");
+    source.add(std::make_unique<KyDbLine>(KyGePoint3d{-9, 0, 0}, KyGePoint3d{9, 0, 0}), block);
+    const KyDbObjectId detail = source.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{50, 20, 0}, block));
+    ASSERT_EQ(addClipFilterToBlockReference(corners, {}, KyGeVector3d::kUnitZ, detail, kNoClipDistance, kNoClipDistance,
+                                            isInverted),
+              Status::Ok);
+    EXPECT_EQ(notesOf([&] { ASSERT_EQ(takeOverTheRoad(source, returned), Status::Ok); }),
+              std::vector<KyString>{L"Clips with too many points for version 7 lost some of them: 1 (Plan)."});
+    const auto& placed = onlyOf<KyDbBlockReference>(entitiesOf(returned.database.modelSpaceId()));
+    for (int degrees = 0; degrees < 360; degrees += 10) {
+      EXPECT_EQ(clipShows(placed, onCircle(4.6, degrees)), !isInverted) << degrees;
+      EXPECT_EQ(clipShows(placed, onCircle(5.2, degrees)), isInverted) << degrees;
+    }
+  }
+}
+
 // Design files attach images to the model only, so one in a block shows once for each reference.
 TEST_F(V7CellExport, ImagesWithinBlocksStandWhereTheReferencePutsThem) {
   loadImageModule();
@@ -530,6 +557,24 @@ TEST_F(V7CellExport, PatternsOfDotsKeepThem) {
   drawing.add(std::move(hatch));
   ASSERT_EQ(exportDrawing(), Status::Ok);
   EXPECT_EQ(only<MsV7Cell>(v7::type::kCell).getChildCount(), 64u);
+}
+
+// As the host shows them.
+TEST_F(V7CellExport, PatternsOfTooManyLinesLeaveTheirOutlines) {
+  auto hatch = std::make_unique<KyDbHatch>();
+  ASSERT_EQ(hatch->setPatternSpace(1e-6), Status::Ok);
+  ASSERT_EQ(hatch->setPattern(HatchPatternType::UserDefined, L"USER"), Status::Ok);
+  for (const double low : {0.0, 1.0}) {
+    const double high = 4 - low;
+    const std::vector<KyGePoint2d> loop{{low, low}, {high, low}, {high, high}, {low, high}};
+    ASSERT_EQ(hatch->appendLoop(hatchloop::kDefault, loop, {}), Status::Ok);
+  }
+  drawing.add(std::move(hatch));
+  Drawing returned;
+  ASSERT_EQ(takeOverTheRoad(drawing, returned), Status::Ok);
+  const std::vector<ShownLine> lines = shownLines(returned.database);
+  EXPECT_EQ(lines.size(), 8u);
+  EXPECT_TRUE(shows(lines, {0, 0, 0}, {4, 0, 0}) && shows(lines, {1, 1, 0}, {3, 1, 0}));
 }
 
 TEST_F(V7CellExport, PointsShowTheFigureOfTheDrawing) {
