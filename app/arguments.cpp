@@ -22,8 +22,10 @@ dgnio export DRAWING DESIGN    turns a drawing into a design file; with version 
 for both:
   --sub-units                  lengths in sub units instead of master units
   --mapping NAME               a mapping setup of the settings file
-  --overwrite                  files made for references and layouts may replace existing ones, which are kept
-                               without it, and a design with several models may give way to one with the drawing's
+  --overwrite                  also replaces what references and layouts became before, drawings with more than views
+                               on their sheets, as a design of version 7 brings none back, and designs that a drawing
+                               can't make again: those with several models, solids or surfaces, and version 8 ones of
+                               other programs
 dgnio info DESIGN              models, units, levels, line styles, references, colours
 dgnio scan DESIGN              whether there is anything to convert
   --model NAME                 in another model than the first

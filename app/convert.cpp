@@ -5,6 +5,8 @@
 #include "commands.h"
 #include "host.h"
 #include "notes.h"
+#include "platform/host/database/db_layout.h"
+#include "platform/host/database/db_tables.h"
 #include "platform/host/database/db_xref.h"
 #include "platform/host/runtime/rx.h"
 #include "platform/system/clock.h"
@@ -73,8 +75,14 @@ void requireNoOtherFile(const std::string& target, const char* extension, bool (
   const bool isEmpty = std::filesystem::file_size(target, missing) == 0 || missing;
   const KyString ending = KyString::fromUtf8(std::filesystem::path(target).extension().string());
   if (isEmpty || ending.equalsNoCase(KyString::fromUtf8(extension)) || isOfThatKind(target)) return;
-  throw Failure(target + ": this file is there and would be lost; name a target that ends with " + extension +
-                " (status " + std::to_string(statusNumber(Status::WriteFailed)) + ")");
+  refuseTarget(target, std::string("this file is there and would be lost; name a target that ends with ") + extension);
+}
+
+// Ours are text. One of another program can't be made again, so not even --overwrite replaces it.
+void requireNoForeignDrawing(const std::string& target) {
+  std::error_code missing;
+  if (std::filesystem::is_regular_file(target, missing) && !isText(target))
+    refuseTarget(target, "this drawing of another program would be lost; name another target");
 }
 
 std::vector<std::string> modelsOf(const DesignFile& file) {
@@ -93,6 +101,10 @@ std::string listed(const std::vector<std::string>& names) {
   return list;
 }
 
+[[noreturn]] void refuseToReplace(const std::string& target, const std::string& loss) {
+  refuseTarget(target, loss + "; name another target, or say --overwrite");
+}
+
 // Whether a version 8 design lies there, damaged or not, so that the new one is of version 8 too. Refuses to replace
 // what a drawing can't hold. One of another program gives way to version 7, as that program can't read our version 8.
 bool replacesVersion8(const std::string& target, bool overwrite) {
@@ -108,9 +120,30 @@ bool replacesVersion8(const std::string& target, bool overwrite) {
     isForeign = static_cast<DgnError>(getLastError()) == DgnError::UnsupportedForm;
     if (isForeign) loss = "this version 8 design of another program would be lost";
   }
-  if (loss.empty() || overwrite) return !isForeign;
-  throw Failure(target + ": " + loss + "; name another target, or say --overwrite (status " +
-                std::to_string(statusNumber(Status::WriteFailed)) + ")");
+  if (!loss.empty() && !overwrite) refuseToReplace(target, loss);
+  return !isForeign;
+}
+
+// The drawing that an import makes of a design lacks them.
+void requireNoSolids(const std::string& target) {
+  std::uint32_t findings = 0;
+  (void)DGN(DGNScanDgn)(windowsPath(target), nullptr, KyString(), 0, findings);  // what cannot be read has none
+  if (findings & dgnscan::kSolids)
+    refuseToReplace(target, "this design has solids or surfaces, which the new one would lack");
+}
+
+// A design of version 7 holds one model, so that the drawing made of it has no sheets.
+void requireNoSheets(const std::string& target) {
+  KyDbDatabase drawing(KyDbDatabase::Contents::Empty);
+  if (!isDrawing(target)) return;
+  if (failed(drawing.readDwgFile(windowsPath(target)))) return (void)takePrintedMessages();  // it is damaged: no loss
+  for (KyDbObjectId id : kydbPeek<KyDbBlockTable>(drawing.symbolTableId(SymbolTable::Block))->recordIds()) {
+    const auto* block = kydbPeek<KyDbBlockTableRecord>(id);
+    if (!block || !block->isLayout() || id == drawing.modelSpaceId()) continue;
+    for (KyDbObjectId entity : block->entityIds())
+      if (const auto* drawn = kydbPeek<KyDbEntity>(entity); drawn && !KyDbViewport::cast(drawn))
+        refuseToReplace(target, "this drawing has sheets, which one of a version 7 design would lack");
+  }
 }
 
 void readDrawing(const std::string& path, KyDbDatabase& drawing) {
@@ -135,6 +168,8 @@ void convertDesign(const Arguments& arguments, const IDgnTransSetup& settings, K
   requireNoSource(target, source);
   requireNoReference(target, file);
   requireNoOtherFile(target, ".dwg", isDrawing);
+  requireNoForeignDrawing(target);
+  if (!arguments.overwrite && !isVersion8(source)) requireNoSheets(target);
   const std::unique_ptr<Item> item = findItem(file, arguments.model);
   drawing.setFilename(windowsPath(target));
   // The drawings of references lie beside the target; those that are bound are not kept.
@@ -191,6 +226,7 @@ void exportDrawing(const Arguments& given) {
   requireNoReference(target, drawing);
   requireNoOtherFile(target, ".dgn", isDesign);
   const bool wasVersion8 = replacesVersion8(target, arguments.overwrite);
+  if (!wasVersion8 && !arguments.overwrite) requireNoSolids(target);
   if (!arguments.saysVersion) arguments.writeV8 = wasVersion8;
   const std::string seed = seedFor(arguments, *settings);
   requireFile(seed);

@@ -38,14 +38,6 @@ bool isOtherLetterCase(const std::string& path) {
   return fs::path(toLinuxPath(windowsPath(path))).filename() != fs::path(path).filename();
 }
 
-std::string startOf(const std::string& path) {
-  std::string start(1024, '\0');
-  std::ifstream file(path, std::ios::binary);
-  file.read(start.data(), static_cast<std::streamsize>(start.size()));
-  start.resize(static_cast<std::size_t>(file.gcount()));
-  return start;
-}
-
 }  // namespace
 
 LoadedModule::LoadedModule() : m_loader(offerCompanionsAndFindModule()) {
@@ -61,7 +53,7 @@ KyString windowsPath(const std::string& path) {
   const bool goesUp = std::ranges::count(name, "..") != 0;  // from where a link leads to, as everywhere in the system
   const fs::path folder = goesUp ? fs::canonical(fs::absolute(name).parent_path(), missing) : fs::path();
   const KyString text = toWindowsPath(folder.empty() ? path : (folder / name.filename()).string());
-  if (text.isEmpty()) throw Failure(path + ": this name cannot be used");
+  if (text.isEmpty()) throw Failure(path + ": its path has a backslash, or letters that are not UTF-8");
   return text;
 }
 
@@ -91,13 +83,23 @@ void requireTarget(const std::string& path) {
                       : isWriteProtected(path)           ? "it is write-protected"
                       : isOtherLetterCase(path)          ? "a file of this name in other letter case is there"
                                                          : nullptr;
-  if (wrong) throw Failure(path + ": " + wrong + " (status " + std::to_string(statusNumber(Status::WriteFailed)) + ")");
+  if (wrong) refuseTarget(path, wrong);
 }
 
 void requireRoomFor(const KyString& folder) {
-  if (isWritableFolder(folder)) return;
-  throw Failure(toLinuxPath(folder) + ": no file can be made there (status " +
-                std::to_string(statusNumber(Status::WriteFailed)) + ")");
+  if (!isWritableFolder(folder)) refuseTarget(toLinuxPath(folder), "no file can be made there");
+}
+
+void refuseTarget(const std::string& path, const std::string& why) {
+  throw Failure(path + ": " + why + " (status " + std::to_string(statusNumber(Status::WriteFailed)) + ")");
+}
+
+std::string startOf(const std::string& path) {
+  std::string start(1024, '\0');
+  std::ifstream file(path, std::ios::binary);
+  file.read(start.data(), static_cast<std::streamsize>(start.size()));
+  start.resize(static_cast<std::size_t>(file.gcount()));
+  return start;
 }
 
 bool isText(const std::string& path) { return startOf(path).find('\0') == std::string::npos; }

@@ -33,6 +33,7 @@ Function& exported(const char* name) {
 
 KyString windowsPath(const std::string& path);
 void require(Status status, const std::string& what);
+[[noreturn]] void refuseTarget(const std::string& path, const std::string& why);
 // What the module would refuse without telling why.
 void requireFile(const std::string& path);
 void requireTarget(const std::string& path);
@@ -40,6 +41,8 @@ void requireRoomFor(const KyString& folder);  // it takes a new file: on a full 
 bool isText(const std::string& path);         // as drawings are
 bool isDrawing(const std::string& path);      // damaged or not
 bool isVersion8(const std::string& design);   // likewise, and of whatever program
+// The first kilobyte, which holds the settings of a drawing.
+std::string startOf(const std::string& path);
 
 class DesignFile {
  public:

@@ -103,9 +103,8 @@ class DrawingSources {
 
 void requireNoSource(const std::string& target, const std::string& source) {
   std::error_code missing;
-  if (!std::filesystem::equivalent(target, source, missing)) return;
-  throw Failure(target + ": the conversion reads this file and must not replace it (status " +
-                std::to_string(statusNumber(Status::WriteFailed)) + ")");
+  if (std::filesystem::equivalent(target, source, missing))
+    refuseTarget(target, "the conversion reads this file and must not replace it");
 }
 
 void requireNoReference(const std::string& target, const DesignFile& file) {

@@ -283,6 +283,8 @@ TEST_F(Dgnio, SaysInOneLineWhatIsWrong) {
        "other.dgn: this version 8 design of another program would be lost; name another target, or say --overwrite "
        "(status 1012)"},
       {"import plan.dgn old.dwg --mapping Mine", "--mapping Mine: the settings file has no such mapping setup"},
+      {"import plan.dgn picture.dwg --overwrite",
+       "picture.dwg: this drawing of another program would be lost; name another target (status 1012)"},
       {"import . old.dwg", ".: it is a folder (status 72)"},
       {"import empty.dgn old.dwg", "empty.dgn: it is empty (status 72)"},
       {"import plan.dgn old.dwg --model Cellar", "plan.dgn: there is no model Cellar"},
@@ -406,6 +408,22 @@ TEST_F(Dgnio, ADesignOfSeveralModelsIsNotLostToOneOfThem) {
   EXPECT_EQ(version(), "version 7");
 }
 
+// The drawings that an import makes lack them.
+TEST_F(Dgnio, SolidsOfAPartnersDesignAreNotLostUntold) {
+  const v7words::Words solid = v7words::element(19, {}, v7words::Words(20));
+  V7Design().add(v7words::line({}, {0, 0, 0}, {1000, 0, 0})).add(solid).add(solid).save(path(L"plant.dgn"));
+  Plan{.lines = {{{0, 0, 0}, {5, 0, 0}}}, .attachments = {{.file = "plant.dgn"}}}.save(path(L"site.dgn"), false);
+  ASSERT_EQ(run("import site.dgn site.dwg").first, 0);
+  const std::string before = readFile(L"plant.dgn");
+  const auto [code, text] = run("export plant.dwg plant.dgn");
+  EXPECT_EQ(code, 1);
+  EXPECT_TRUE(text.starts_with("dgnio: plant.dgn: this design has solids or surfaces")) << text;
+  EXPECT_EQ(run("export site.dwg site.dgn").first, 0);
+  EXPECT_EQ(readFile(L"plant.dgn"), before);
+  const std::string lost = "Designs lack the solids and surfaces of the files that they replace: 2 (plant.dgn).\n";
+  EXPECT_EQ(run("export site.dwg site.dgn --overwrite"), std::pair(0, "site.dwg: plant.dwg: " + lost));
+}
+
 TEST_F(Dgnio, TellsOfADrawingInAnotherUnit) {
   Drawing house;
   house.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{12000, 0, 0}));
@@ -465,6 +483,21 @@ TEST_F(Dgnio, TellsOfADesignThatChangesItsLengths) {
     EXPECT_EQ(run("import " + arguments), std::pair(0, note)) << arguments;
     EXPECT_NE(readFile(L"back.dwg").find("  endPoint " + length + " 0 0\n"), std::string::npos) << arguments;
   }
+}
+
+// What attaches the house would show it a thousandth as large.
+TEST_F(Dgnio, TellsWhenSubUnitsAreSaidOnOneWayOnly) {
+  Drawing house;
+  house.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{9000, 0, 0}));
+  ASSERT_EQ(house.database.setInsunits(4), Status::Ok);
+  ASSERT_EQ(house.database.saveAs(path(L"house.dwg")), Status::Ok);
+  ASSERT_EQ(run("export house.dwg house.dgn --sub-units"), std::pair(0, std::string()));
+  EXPECT_EQ(run("import house.dgn house.dwg --sub-units"), std::pair(0, std::string()));
+  EXPECT_EQ(
+      run("import house.dgn house.dwg"),
+      std::pair(0, std::string("house.dgn: The drawing counts in another unit than the one that it replaces: "
+                               "drawings that attach it show it in another size. --sub-units keeps the unit.\n")));
+  EXPECT_EQ(run("import house.dgn house.dwg --sub-units"), std::pair(0, std::string())) << "which mends it";
 }
 
 TEST_F(Dgnio, TakesSettingsFromAnyEditor) {

@@ -650,7 +650,7 @@ TEST_P(ToldLosses, HaveTheirNumber) {
       {"import plant.dgn plan.dwg",
        [this] {
          const auto solid = v7words::element(19, {}, v7words::Words(20));
-         V7Design().add(solid).add(v7words::line({}, {0, 0, 0}, {1000, 0, 0})).save(path(L"plan.dgn"));
+         V7Design().add(solid).add(v7words::line({}, {0, 0, 0}, {1000, 0, 0})).save(path(L"plant.dgn"));
        },
        "Solids and surfaces were left out: 1."},
       {"import plan.dgn plan.dwg", exported(drawing(addWideDashes)),
@@ -764,6 +764,12 @@ TEST_P(ToldLosses, HaveTheirNumber) {
       {"import plan.dgn plan.dwg", design(addPatternWithoutFile),
        "Hatches whose pattern could not be written to a file were filled solid: 1 ("},
       {"import plan.dgn plan.dwg", design(addSurface), "Elements that cannot be read were left out: 1.\n"},
+      {"export plan.dwg plan.dgn --overwrite",
+       [this] {
+         V7Design().add(v7words::element(19, {}, v7words::Words(20))).save(path(L"plan.dgn"));
+         drawing([](Drawing& plan) { addLine(plan); })();
+       },
+       "Designs lack the solids and surfaces of the files that they replace: 1 (plan.dgn)."},
   };
   expectNotes(losses, static_cast<std::size_t>(GetParam()), kShares);
 }

@@ -40,6 +40,7 @@ constexpr LossText kTexts[] = {
     {MsLoss::UnreadElement, L"Elements that cannot be read were left out", nullptr},
     {MsLoss::FailedElement, L"Elements that could not be converted were left out", nullptr},
     {MsLoss::SolidElement, L"Solids and surfaces were left out", nullptr},
+    {MsLoss::ReplacedSolid, L"Designs lack the solids and surfaces of the files that they replace", nullptr},
     {MsLoss::FailedEntity, L"Entities that could not be converted were left out", nullptr},
     {MsLoss::NoCounterpart, L"Entities of a kind that design files lack were left out", nullptr},
     {MsLoss::OutsideDesignPlane, L"Entities outside the design plane were left out",

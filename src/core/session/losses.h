@@ -24,6 +24,7 @@ enum class MsLoss : std::uint8_t {
   UnreadElement,          // the file's element cannot be read
   FailedElement,          // an element that makes no entity
   SolidElement,           // a solid or a surface of a design
+  ReplacedSolid,          // likewise, of a version 7 design that an export replaces, by its file
   FailedEntity,           // an entity that makes no element
   NoCounterpart,          // an entity of a kind that design files lack
   OutsideDesignPlane,     // an entity

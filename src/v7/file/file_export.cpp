@@ -9,6 +9,7 @@
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/system/files.h"
+#include "platform/system/paths.h"
 #include "v7/file/database.h"
 #include "v7/file/known_design.h"
 
@@ -56,6 +57,7 @@ Status MsV7Database::createForExport(KyDbDatabase* drawing, const KyString& path
                                      KyDbObjectId layout, bool is3D) {
   auto& known = conversionData<MsV7KnownDesign>();
   const Bytes replaced = known.addReplaced(path);
+  if (known.getSolidCount() > 0) recordLoss(MsLoss::ReplacedSolid, splitPath(path).fileName(), known.getSolidCount());
   const MsDgnExportOrigin* origin = getExportOriginOption();
   const bool ownUnits = origin && origin->automaticFit;
   const KyString usersSeed = findUsersSeed(seedFolder);

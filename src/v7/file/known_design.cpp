@@ -80,6 +80,7 @@ void MsV7KnownDesign::add(std::span<const std::uint8_t> design) {
   v7::forEachRawElement(design, [&](const MsV7ElementHeaderPeek& peek, std::span<const std::uint8_t> bytes) {
     if (peek.deleted) return;
     levels.noteUse(peek);
+    m_solids += v7::is(peek.type, MsElementTrait::Body);
     MsByteStream stream(MsByteStream::Read, bytes);
     if (peek.type == v7::type::kApplication && peek.level == v7::application::kNamedLevels) return levels.read(stream);
     if (peek.type != v7::type::kSettings) return;

@@ -33,7 +33,8 @@ class MsV7KnownDesign {
   bool namesLevel(std::uint32_t number) const { return !m_levels[number].name.isEmpty(); }
   const std::array<Level, 64>& getLevels() const { return m_levels; }  // by number; without a name where it has none
   const std::optional<MsRgbTable>& getColors() const { return m_colors; }
-  const MsV7View* findView(const KyString& name) const;  // a saved one; null without one
+  const MsV7View* findView(const KyString& name) const;     // a saved one; null without one
+  std::uint32_t getSolidCount() const { return m_solids; }  // with surfaces, of all that was added so far
 
   // The new design has the level of that number again.
   void keepLevel(std::uint32_t number) { m_kept.set(number, true); }
@@ -52,6 +53,7 @@ class MsV7KnownDesign {
   MsV7ModelSettings m_settings;
   double m_drawingScale = 1.0;  // at which it holds its drawing
   bool m_isUnread = false;      // there is a file, which nobody could read
+  std::uint32_t m_solids = 0;
   std::array<Level, 64> m_levels;
   std::unordered_map<KyString, Level> m_levelOfName;  // by every form of the name, lower-cased
   MsV7LevelMask m_kept{.bytes = {}};
