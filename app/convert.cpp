@@ -209,6 +209,7 @@ void importDesign(const Arguments& arguments) {
   KyDbDatabase drawing;
   Notes notes(arguments.files[0]);
   convertDesign(arguments, *settings, drawing, notes);
+  if (const std::string unitNote = noteReplacedUnit(target, drawing); !unitNote.empty()) notes.addFirst(unitNote);
   const FileLock turn(windowsPath(arguments.files[0]));  // a site that attaches it can be saving the same drawing
   require(drawing.saveAs(windowsPath(target)), target);
 }

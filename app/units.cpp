@@ -13,7 +13,7 @@ std::uint32_t unitOf(const Item& design, bool masterUnits) {
   return unit;
 }
 
-constexpr std::uint32_t kMillimetres = 4;
+constexpr std::uint32_t kInches = 1, kMillimetres = 4;
 constexpr std::int16_t kEngineering = 3, kArchitectural = 4;  // feet and inches, which are converted
 
 // Those of surveys (feet, inches, yards, miles) are longer by two parts in a million, which design files don't tell.
@@ -70,4 +70,18 @@ std::string noteImportedUnit(const DesignFile& file, const Item& design, const K
   if (isConverted(drawing) || ofDrawing == 0 || ofDesign == ofDrawing) return {};
   return "The drawing has another size: the design's " + (ofDesign ? unitName(ofDesign) : "own units") +
          " were taken as " + unitName(ofDrawing) + ". Without DGNIMPORTUNITCONVERSION=0 it keeps the size.";
+}
+
+// Conversions change the numbers of feet and inches alone: what attaches a drawing in other units fits as before.
+std::string noteReplacedUnit(const std::string& replaced, const KyDbDatabase& drawing) {
+  const std::string start = startOf(replaced);  // where a drawing says this
+  const auto says = [&](const std::string& setting, auto value) {
+    return start.find("\n  " + setting + " " + std::to_string(value) + "\n") != start.npos;
+  };
+  const bool wasConverted = says("lunits", kEngineering) || says("lunits", kArchitectural);
+  const bool wasInInches = wasConverted || says("insunits", kInches);
+  const std::uint32_t unit = isConverted(drawing) ? kInches : unitOf(drawing);
+  if (!isDrawing(replaced) || !(wasConverted || isConverted(drawing)) || wasInInches == (unit == kInches)) return {};
+  return "The drawing counts in " + unitName(unit) +
+         " now, unlike the one that it replaces: drawings that attach it show it in another size.";
 }

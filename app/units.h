@@ -8,3 +8,5 @@
 std::string noteExportedUnit(const Item& seed, const KyDbDatabase& drawing, const IDgnTransSetup& settings,
                              const Arguments& arguments);
 std::string noteImportedUnit(const DesignFile& file, const Item& design, const KyDbDatabase& drawing, bool masterUnits);
+// Of an import over a drawing, before that is replaced.
+std::string noteReplacedUnit(const std::string& replaced, const KyDbDatabase& drawing);

@@ -480,6 +480,7 @@ TEST_F(Dgnio, TellsOfADesignThatChangesItsLengths) {
       {"metres.dgn back.dwg --set DGNIMPORTUNITCONVERSION=0 --sub-units", "", "3000"},
       {"plan.dgn back.dwg --set DGNIMPORTUNITCONVERSION=0", "", "1"}};
   for (const auto& [arguments, note, length] : cases) {
+    std::filesystem::remove(folder() + "/back.dwg");
     EXPECT_EQ(run("import " + arguments), std::pair(0, note)) << arguments;
     EXPECT_NE(readFile(L"back.dwg").find("  endPoint " + length + " 0 0\n"), std::string::npos) << arguments;
   }
@@ -498,6 +499,48 @@ TEST_F(Dgnio, TellsWhenSubUnitsAreSaidOnOneWayOnly) {
       std::pair(0, std::string("house.dgn: The drawing counts in another unit than the one that it replaces: "
                                "drawings that attach it show it in another size. --sub-units keeps the unit.\n")));
   EXPECT_EQ(run("import house.dgn house.dwg --sub-units"), std::pair(0, std::string())) << "which mends it";
+}
+
+TEST_F(Dgnio, ASheetIsNotLostToADesignWithoutOne) {
+  Drawing house;
+  ASSERT_EQ(house.database.saveAs(path(L"plan.dwg")), Status::Ok);
+  EXPECT_EQ(run("import plan.dgn plan.dwg").first, 0);
+  KyDbObjectId paper;
+  ASSERT_EQ(kydbPeek<KyDbBlockTable>(house.database.symbolTableId(SymbolTable::Block))->getAt(L"*Paper_Space", paper),
+            Status::Ok);
+  house.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{9, 0, 0}), paper);
+  ASSERT_EQ(house.database.saveAs(path(L"plan.dwg")), Status::Ok);
+  const std::string before = readFile(L"plan.dwg");
+  EXPECT_EQ(run("import plan.dgn plan.dwg").first, 1);
+  EXPECT_EQ(readFile(L"plan.dwg"), before);
+  EXPECT_EQ(run("import plan.dgn plan.dwg --overwrite").first, 0);
+}
+
+TEST_F(Dgnio, TellsOnceOfADrawingThatNoLongerCountsInInches) {
+  constexpr std::int16_t kDecimal = 2, kArchitectural = 4, kInches = 1, kFeet = 2;
+  V7Design(false, {"ft", "in", 12, 1000}).save(path(L"feet.dgn"));
+  const struct {
+    std::int16_t lunits, insunits;
+    const char *seed, *unit;  // in which it returns
+  } cases[] = {{kArchitectural, kInches, "", "metres"},
+               {kDecimal, kFeet, " --seed feet.dgn", "inches"},
+               {kArchitectural, kInches, " --seed feet.dgn", nullptr},
+               {kDecimal, kFeet, "", nullptr}};  // its numbers are the same
+  for (const auto& c : cases) {
+    Drawing house;
+    house.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{480, 0, 0}));
+    ASSERT_EQ(house.database.setLunits(c.lunits), Status::Ok);
+    ASSERT_EQ(house.database.setInsunits(c.insunits), Status::Ok);
+    ASSERT_EQ(house.database.saveAs(path(L"house.dwg")), Status::Ok);
+    std::filesystem::remove(folder() + "/house.dgn");
+    ASSERT_EQ(run(std::string("export house.dwg house.dgn") + c.seed).first, 0);
+    const std::string note = c.unit ? std::string("house.dgn: The drawing counts in ") + c.unit +
+                                          " now, unlike the one that it replaces: drawings that attach it show it in "
+                                          "another size.\n"
+                                    : "";
+    EXPECT_EQ(run("import house.dgn house.dwg"), std::pair(0, note));
+    EXPECT_EQ(run("import house.dgn house.dwg"), std::pair(0, std::string()));
+  }
 }
 
 TEST_F(Dgnio, TakesSettingsFromAnyEditor) {
@@ -690,7 +733,7 @@ TEST_F(Dgnio, LinetypesOfEveryOfficeComeBackFromVersion7) {
   for (const auto& [lunits, seed] : {std::pair(2, ""), {4, " --seed feet.dgn"}}) {
     ASSERT_EQ(plan.database.setLunits(static_cast<std::int16_t>(lunits)), Status::Ok);
     ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
-    std::filesystem::remove(folder() + "/plan.dgn");
+    for (const char* name : {"/plan.dgn", "/back.dwg"}) std::filesystem::remove(folder() + name);
     ASSERT_EQ(run("export plan.dwg plan.dgn" + std::string(seed)), std::pair(0, std::string()));
     ASSERT_EQ(run("import plan.dgn back.dwg"), std::pair(0, std::string()));
     KyDbDatabase back(KyDbDatabase::Contents::Empty);
@@ -720,6 +763,7 @@ TEST_F(Dgnio, LineStylesThatNothingDefinesKeepNameAndScale) {
   ASSERT_EQ(run("export plan.dwg plan.dgn").first, 0);
   const std::pair<std::string, std::string> ways[] = {{"", ""}, {" --sub-units", " --v8"}, {" --sub-units", ""}};
   for (const auto& [unit, version] : ways) {
+    std::filesystem::remove(folder() + "/plan.dwg");
     ASSERT_EQ(run("import plan.dgn plan.dwg" + unit),
               std::pair(0, std::string("plan.dgn: DGN line style 'Gas pipe' cannot be resolved.\n"
                                        "plan.dgn: These lines are solid. Linetypes of the same names in "

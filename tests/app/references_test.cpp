@@ -439,8 +439,8 @@ TEST_P(References, LieRightInEveryChoiceOfUnits) {
   save({.lines = {}, .attachments = {{.file = "part.dwg", .at = {7, 5, 0}}}}, L"metres.dgn");
   EXPECT_EQ(run("import metres.dgn metres.dwg"), "");
   expectPicture(L"metres.dwg", {{{7, 5, 0}, {9.54, 5, 0}}});
-  EXPECT_EQ(run("import metres.dgn metres.dwg --sub-units --overwrite"), "");
-  expectPicture(L"metres.dwg", {{{7, 5, 0}, {9.54, 5, 0}}}, 0.001);
+  EXPECT_EQ(run("import metres.dgn millimetres.dwg --sub-units --overwrite"), "");
+  expectPicture(L"millimetres.dwg", {{{7, 5, 0}, {9.54, 5, 0}}}, 0.001);
 }
 
 // A file that is there for a reference, but counts in another unit.
@@ -813,6 +813,23 @@ TEST_P(V8References, AChainOfModelsHasAnEnd) {
   }
   design.save(path(L"plan.dgn"));
   EXPECT_NE(run("import plan.dgn plan.dwg").find("References were left out"), std::string::npos);
+}
+
+// They counted as international feet once.
+TEST_P(V8References, InSurveyFeetReplaceThoseOfAnOlderConversion) {
+  V8Design survey;
+  ModelInfo info = survey.model()->GetModelInfo();
+  info.masterUnit = info.subUnit = {1, 1, 3937, 1200, L"ft"};
+  ASSERT_FALSE(failed(survey.model()->SetModelInfo(info)));
+  survey.save(path(L"survey.dgn"));
+  save({.lines = kOneLine.lines, .attachments = {{.file = "survey.dgn"}}}, L"plan.dgn");
+  run("import plan.dgn plan.dwg");
+  std::string older = readFile(L"survey.dwg");
+  const std::size_t unit = older.find("304800610|");
+  ASSERT_NE(unit, older.npos);
+  writeFile(L"survey.dwg", older.replace(unit, 9, "304800000"));
+  run("import plan.dgn plan.dwg --overwrite");
+  EXPECT_EQ(files(), (Names{"plan.dgn", "plan.dwg", "survey.dgn", "survey.dwg"}));
 }
 
 TEST_P(V8References, AViewportWithoutAClipShowsTheWholeModel) {

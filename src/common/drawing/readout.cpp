@@ -36,9 +36,7 @@ Status importLinearUnits(const MsModelSettingsBase& settings, DrawingUnit drawin
   if (found) {
     if (Status status = drawing.setMeasurement(isMetricInsUnits(unit) ? 1 : 0); failed(status)) return status;
   }
-  double metres = 1.0;
-  if (Status status = kydbGetUnitsConversion(unit, insunits::kMetres, metres); failed(status)) return status;
-  if (MsTransContext* context = MsTransContext::current()) context->setUnitScale(metres);
+  if (MsTransContext* context = MsTransContext::current()) context->setUnitScale(unitConversionToMeters(ratio, lunits));
   return Status::Ok;
 }
 

@@ -169,6 +169,17 @@ void tellOfShownReferences(const ToldSource& told, const KyString& drawingPath) 
                 L"Sheets and sites that attach this drawing now show its references too; version 7 does not.");
 }
 
+// Who says --sub-units on one way only gets a thousand times as many units, or a thousandth.
+void tellOfOtherSize(const ToldSource& told, const KyString& drawingPath) {
+  if (!fileExists(drawingPath)) return;
+  const ToldSource replaced = askForSource(drawingPath);
+  const std::int64_t drawn = askForSource(told.path).unit, before = replaced.unit != 0 ? replaced.unit : drawn;
+  if (drawn == told.unit || (before != 1000 * told.unit && told.unit != 1000 * before)) return;
+  reportMessage(moduleState().losses.prefix() + L"The drawing counts in another unit than the one that it replaces: " +
+                L"drawings that attach it show it in another size. " +
+                (before < told.unit ? L"--sub-units keeps the unit." : L"Without --sub-units it keeps the unit."));
+}
+
 bool hasUsersSeed() {
   const MsTransSetupBase* setup = currentTransSetup();
   const KyString seed = setup ? setup->getSeedFileName() : KyString();
@@ -285,8 +296,9 @@ class ReferenceFileChoice {
   }
 
   bool countsAlike(const ToldSource& told) const {
-    return told.unit == 0 || told.unit == inNanometres(m_wish.source.unit) ||
-           (told.keepsMasterUnits && m_wish.source.keepsMasterUnits);
+    const std::int64_t wished = inNanometres(m_wish.source.unit);
+    const bool isAlike = std::abs(told.unit - wished) <= wished / 100'000;  // a survey foot counted as a foot before
+    return told.unit == 0 || isAlike || (told.keepsMasterUnits && m_wish.source.keepsMasterUnits);
   }
 
   bool isMadeOfSource(const ToldSource& told) const {
@@ -358,7 +370,10 @@ void tellSource(KyDbDatabase& drawing, const KyString& drawingPath, const MsRefe
   const bool isUsers = MsTransContext::root()->dwgDatabase() == &drawing;
   ToldSource told = isUsers ? toldOfUsers(source, drawingPath, showsNested) : toldOfReference(source);
   told.showsNested = showsNested;
-  if (isUsers) tellOfShownReferences(told, drawingPath);
+  if (isUsers) {
+    tellOfShownReferences(told, drawingPath);
+    tellOfOtherSize(told, drawingPath);
+  }
   const KyString text = describe(told, drawingPath);
   if (!isUsers) activeNameMaps()->toldSources()[drawingPath] = text;
   addXrecord(drawing.namedObjectsId(), kSourceEntry, {{xrecordcode::kText, text}});

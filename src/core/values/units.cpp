@@ -135,7 +135,9 @@ bool countsInUnit(const KyDbDatabase& drawing, double metresPerUnit, double metr
 
 double unitConversionToMeters(double metresPerUnit, int lunits) {
   int unit = 0;
-  findUnitByScaleOrDefault(metresPerUnit, lunits, unit);
+  const bool isKnown = findUnitByScaleOrDefault(metresPerUnit, lunits, unit);
+  // A survey foot counts as a foot but keeps its length: two millionths are four feet in a state's grid.
+  if (isKnown && !countsInInches(lunits)) return metresPerUnit;
   double metres = 1.0;
   return succeeded(kydbGetUnitsConversion(unit, insunits::kMetres, metres)) ? metres : 1.0;
 }

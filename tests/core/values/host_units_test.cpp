@@ -15,7 +15,8 @@ TEST_F(HostUnits, ANearScaleMatchesOnlyWhenTheHostConvertsUnits) {
   hostServices().setSystemVariable(L"DGNIMPORTUNITCONVERSION", 0);
   EXPECT_FALSE(findUnitByScale(kSurveyFoot, unit));
   hostServices().setSystemVariable(L"DGNIMPORTUNITCONVERSION", 1);
-  EXPECT_DOUBLE_EQ(unitConversionToMeters(kSurveyFoot, 2), kFoot);
+  EXPECT_TRUE(findUnitByScale(kSurveyFoot, unit));
+  EXPECT_DOUBLE_EQ(unitConversionToMeters(kSurveyFoot, 2), kSurveyFoot);
   EXPECT_DOUBLE_EQ(unitConversionToMeters(kSurveyFoot, 4), kInch);  // feet and inches count in inches
 }
 

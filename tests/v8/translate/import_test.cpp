@@ -153,6 +153,19 @@ TEST_F(V8Import, TheUnitOfTheModelBecomesTheDrawingsOnlyWhenTheHostAsks) {
   }
 }
 
+// Two millionths lie between both feet, which are four feet in a state's grid.
+TEST_F(V8Import, SurveyFeetCountAsFeetAndKeepTheirNumbers) {
+  constexpr int kFeet = 2;
+  ModelInfo info = design.model()->GetModelInfo();
+  info.masterUnit = info.subUnit = {1, 1, 3937, 1200, L"ft"};
+  ASSERT_FALSE(failed(design.model()->SetModelInfo(info)));
+  design.add(lineTo(1200));
+  hostServices().setSystemVariable(L"DGNIMPORTUNITCONVERSION", 1, 5003);
+  ASSERT_EQ(import(design), Status::Ok);
+  EXPECT_EQ(drawing.database.insunits(), kFeet);
+  EXPECT_EQ(rightEnds(entities()).back(), 3937);
+}
+
 TEST_F(V8Import, TheSpareLayoutGoesUnlessItIsInUse) {
   Drawing used;
   const KyDbObjectId paper = recordOf<KyDbBlockTableRecord>(used, SymbolTable::Block, L"*Paper_Space0")->objectId();
