@@ -39,9 +39,13 @@ int main(int count, char** texts) {
     const KyString folder = toWindowsPath(texts[1]) + L"\\";
     const V7Design::Units fine{.uorPerSub = 10};  // so that the design plane spans 400 km
     const V7Design::Units coarse{.sub = "cm", .subPerMaster = 100, .uorPerSub = 4};  // 10,000 km
+    const V7Design::Units millimetres{.master = "mm", .sub = "um", .uorPerSub = 1};  // 4 km
+    const V7Design::Units inches{.master = "in", .sub = "th", .uorPerSub = 100};     // 1 km
     v7Seed(false, fine).save(folder + L"v7\\seed2d.dgn");
     v7Seed(true, fine).save(folder + L"v7\\seed3d.dgn");
     v7Seed(true, coarse).save(folder + L"v7\\coarse.dgn");
+    v7Seed(true, millimetres).save(folder + L"v7\\parts-mm.dgn");
+    v7Seed(true, inches).save(folder + L"v7\\parts-inch.dgn");
     V8Design(false).save(folder + L"seed2d.dgn");
     V8Design(true).save(folder + L"seed3d.dgn");
     makeSitePlan().save(folder + L"site-plan.dgn");

@@ -29,7 +29,8 @@ constexpr std::array<char16_t, 32> kWesternSpecials = {0x20AC, 0x0081, 0x201A, 0
 
 std::string libraryName(int page) {
   if (page >= 28592 && page <= 28598) return "ISO-8859-" + std::to_string(page - 28590);
-  constexpr int kPages[] = {874, 932, 936, 949, 950, 852, 866, 1250, 1251, 1253, 1254, 1255, 1256, 1257, 1258};
+  constexpr int kPages[] = {437,  850,  852,  866,  874,  932,  936,  949, 950,
+                            1250, 1251, 1253, 1254, 1255, 1256, 1257, 1258};
   return std::ranges::find(kPages, page) == std::end(kPages) ? std::string() : "CP" + std::to_string(page);
 }
 
@@ -248,6 +249,10 @@ int codePageOfLocale(std::string_view locale) {
       {"uz", 1254}, {"he", 1255}, {"ar", 1256}, {"fa", 1256}, {"ur", 1256},   {"et", 1257},   {"lt", 1257},
       {"lv", 1257}, {"vi", 1258}, {"th", 874},  {"ja", 932},  {"zh_TW", 950}, {"zh_HK", 950}, {"zh_MO", 950},
       {"zh", 936},  {"ko", 949}};
+  if (const std::size_t at = locale.find(".CP"); at != locale.npos) {  // "de_DE.CP850", for old designs
+    const int page = leadingInteger(KyString::fromUtf8(locale.substr(at + 3)));
+    if (isKnownCodePage(page)) return page;
+  }
   if (locale.starts_with("sr") && locale.ends_with("@latin")) return 1250;
   const std::string_view place = locale.substr(0, locale.find_first_of(".@"));
   const std::string_view language = place.substr(0, place.find('_'));

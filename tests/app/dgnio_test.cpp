@@ -60,6 +60,7 @@ TEST_F(Dgnio, ReadsAndWritesVersion7LettersInTheUsersCodePage) {
                         {"ru_RU.UTF-8", L"\u041F\u043B\u0430\u043D", "\xCF\xEB\xE0\xED"},
                         {"el_GR", L"\u03A3\u03C7\u03AD\u03B4\u03B9\u03BF", "\xD3\xF7\xDD\xE4\xE9\xEF"},
                         {"ja_JP.UTF-8", L"\u5E73\u9762", "\x95\xBD\x96\xCA"},
+                        {"de_DE.CP850", L"T\u00FCr", "T\x81r"},
                         {"C", L"Gr\u00F6\u00DFe",
                          "Gr\xF6\xDF"
                          "e"}}) {
@@ -600,6 +601,26 @@ TEST_F(Dgnio, APlanInANationalGridKeepsItsPlaceUnlessItIsTooWide) {
   EXPECT_NE(run("info wide2.dgn").second.find("range 1 2 0 to 500020 5400010 0 metres"), std::string::npos);
 }
 
+// Other programs round points to the steps of the design.
+TEST_F(Dgnio, PartsKeepTheirSizeAndFinestLengthsWithTheirSeeds) {
+  const KyGePoint3d end{38.153, 0.047, 6.352};
+  const std::string seeds = std::filesystem::path(dgnioProgram()).parent_path() / "v7/parts-";
+  for (const auto& [unit, insunits] : {std::pair("mm", 4), {"inch", 1}}) {
+    Drawing part;
+    part.add(std::make_unique<KyDbLine>(KyGePoint3d(), end));
+    (void)part.database.setInsunits(insunits);
+    ASSERT_EQ(part.database.saveAs(path(L"part.dwg")), Status::Ok);
+    for (const char* name : {"/part.dgn", "/back.dwg"}) std::filesystem::remove(folder() + name);
+    ASSERT_EQ(run("export part.dwg part.dgn --seed " + seeds + unit + ".dgn"), std::pair(0, std::string()));
+    V7Design::read(path(L"part.dgn")).likeOtherPrograms().save(path(L"part.dgn"));
+    ASSERT_EQ(run("import part.dgn back.dwg"), std::pair(0, std::string()));
+    KyDbDatabase back(KyDbDatabase::Contents::Empty);
+    ASSERT_EQ(back.readDwgFile(path(L"back.dwg")), Status::Ok);
+    EXPECT_EQ(back.insunits(), insunits);
+    EXPECT_TRUE(shows(shownLines(back), {}, end, 1e-6)) << unit;
+  }
+}
+
 // What to take out of a block, which itself lies nowhere near it.
 TEST_F(Dgnio, TellsWhatMakesABlockTooWide) {
   Drawing site;
@@ -720,6 +741,8 @@ TEST_F(Dgnio, DashesKeepTheirLengthInVersion7) {
 TEST_F(Dgnio, LinetypesOfEveryOfficeComeBackFromVersion7) {
   const std::pair<const wchar_t*, std::vector<double>> linetypes[] = {
       {L"HIDDEN", {0.25, -0.125}},
+      {L"HIDDEN2", {0.125, -0.0625}},
+      {L"CENTERX2", {2.5, -0.5, 0.5, -0.5}},
       {L"DASHDOT", {0.5, -0.25, 0, -0.25}},
       {L"PHANTOM", {1.25, -0.25, 0.25, -0.25, 0.25, -0.25}},
       {L"DOT", {0, -0.25}}};
