@@ -86,11 +86,23 @@ std::optional<MsTagOrigin> originOf(const KyDbTaggedText& source, KyDbObjectId b
   return block.isNull() ? std::nullopt : file.conversionData<MsTagOrigins>().find(block, source.tag());
 }
 
+// Other programs show a value as it stands. The code of a sign that the code page lacks stays, for the way back.
+KyString withSigns(KyString text) {
+  constexpr std::wstring_view kCodes = L"cCdDpP%", kSigns = L"\xD8\xD8\xB0\xB0\xB1\xB1%";
+  for (std::size_t at = 0; (at = text.find(L"%%", at)) != KyString::npos; ++at) {
+    const std::size_t sign = kCodes.find(text[at + 2]);
+    if (sign == kCodes.npos || !fitsCodePage(kSigns.substr(sign, 1))) continue;
+    text.erase(at, 2);
+    text[at] = kSigns[sign];
+  }
+  return text;
+}
+
 MsV7TagDefinition definitionOf(const KyDbTaggedText& source, MsV7Database& file) {
   MsV7TagDefinition definition;
   definition.name = file.tagNameOf(source.tag());
   definition.prompt = source.tag();
-  definition.defaultText = convertLetterCodes(source.textString(), kProcessPage);
+  definition.defaultText = withSigns(convertLetterCodes(source.textString(), kProcessPage));
   if (const auto* from = KyDbAttributeDefinition::cast(&source)) {
     definition.prompt = from->prompt();
     definition.isInvisible = from->isInvisible();
@@ -139,7 +151,7 @@ Status MsV7Tag::takeDwgText(const KyDbText& text) {
 
   const MsPlainText plain = convertDwgFormatCodes(convertLetterCodes(text.textString(), kProcessPage));
   m_valueType = MsTagType::Text;
-  m_valueText = m_displayText = plain.text;
+  m_valueText = m_displayText = withSigns(plain.text);
   m_font = getDgnFontNumberFromDwgStyle(style);
   m_isVertical = style.isVertical();
   m_justification = justificationFromDwgText(text, m_isVertical);

@@ -477,6 +477,22 @@ TEST_F(V7Tags, NamesInLettersThatTheFileLacksStayApart) {
   EXPECT_EQ(attributes, "_____=12 _____1=3");
 }
 
+// Other programs know no codes.
+TEST_F(V7Tags, HoldTheSignsBehindTheirCodes) {
+  const KyDbObjectId level = drawing.addBlock(L"LEVEL");
+  const KyString value = L"%%p0.00 %%C110 45%%d 20%%%pa 100%%";
+  addAttributeDefinition(drawing, level, L"HEIGHT", value, {});
+  placeBlock(drawing, level, {}, {{L"HEIGHT", value}});
+  for (const auto& [page, shown] : {std::pair{1252, "\u00B10.00 \u00D8110 45\u00B0 20%pa 100%%"},
+                                    {1250, "\u00B10.00 %%C110 45\u00B0 20%pa 100%%"}}) {
+    setAnsiPage(page);
+    const auto* reference = KyDbBlockReference::cast(comeBack(Dimension::In2D).at(0));
+    EXPECT_EQ(attributesOf(reference), std::string("HEIGHT=") + shown);
+    const auto* definition = KyDbAttributeDefinition::cast(entitiesOf(reference->block()).at(0));
+    EXPECT_EQ(definition->textString().toUtf8(), shown);
+  }
+}
+
 TEST_F(V7Tags, AnArrayShowsItsValuesAndNoDefaults) {
   auto array = std::make_unique<KyDbMInsertBlock>();
   const KyDbObjectId seat = drawing.addBlock(L"SEAT");
