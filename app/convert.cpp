@@ -234,10 +234,17 @@ void exportDrawing(const Arguments& given) {
   requireNoSource(target, seed);
   std::string unitNote = noteExportedUnit(Item(DesignFile(seed), 0), drawing, *settings, arguments);
   Notes notes(source);
+  std::error_code ignored;
+  const bool isNew = std::filesystem::symlink_status(target, ignored).type() == std::filesystem::file_type::not_found;
   const KyString chosenSeed = arguments.seed.empty() ? KyString() : windowsPath(seed);
   const Status status = DGN(DGNExport2)(windowsPath(target).c_str(), settings->getExportOptions(), &drawing,
                                         chosenSeed.c_str(), arguments.writeV8, &Notes::take, &notes);
-  if (failed(status)) throw Failure(whyExportFailed(arguments, status));
+  if (failed(status)) {
+    const Failure failure(whyExportFailed(arguments, status));
+    // Version 7 leaves a part, which a host can use. Scripts would take it for all.
+    if (isNew && !arguments.writeV8) std::filesystem::remove(target, ignored);
+    throw failure;
+  }
   // Without a seed the design can go on with the unit of the one that it replaces.
   if (!unitNote.empty()) unitNote = noteExportedUnit(Item(DesignFile(target), 0), drawing, *settings, arguments);
   if (!unitNote.empty()) notes.addFirst(unitNote);

@@ -1,5 +1,8 @@
 #include "settings.h"
 
+#include <pwd.h>
+#include <unistd.h>
+
 #include "host.h"
 #include "platform/host/runtime/services.h"
 #include "platform/system/code_pages.h"
@@ -27,7 +30,10 @@ KyString usersFolder() {
     const char* value = std::getenv(variable);
     return fs::path(value ? value : "");
   };
-  const fs::path home = folder("HOME"), config = folder("XDG_CONFIG_HOME");  // an empty one counts as none
+  fs::path home = folder("HOME");  // an empty one counts as none
+  const fs::path config = folder("XDG_CONFIG_HOME");
+  const passwd* user = home.empty() ? ::getpwuid(::geteuid()) : nullptr;  // timers of the system name no home
+  if (user) home = user->pw_dir;
   if (config.empty() && home.empty()) return {};
   return windowsPath(((config.empty() ? home / ".config" : config) / "dgnio").string());
 }

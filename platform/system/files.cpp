@@ -40,8 +40,9 @@ struct Look {  // what stands under a name; links are followed
   std::string path;
   Kind kind = Kind::Missing;
   mode_t mode = 0;
+  uid_t owner = 0;
   gid_t group = 0;
-  FileAccess access() const { return {group, mode}; }
+  FileAccess access() const { return {owner, group, mode}; }
   // The system refuses root nothing, and others what isn't theirs.
   bool isWritable() const { return (mode & kWriteBits) != 0 && ::access(path.c_str(), W_OK) == 0; }
 
@@ -49,6 +50,7 @@ struct Look {  // what stands under a name; links are followed
     struct stat status;
     if (path.empty() || ::stat(path.c_str(), &status) != 0) return;
     mode = status.st_mode;
+    owner = status.st_uid;
     group = status.st_gid;
     kind = S_ISREG(mode) ? Kind::File : S_ISDIR(mode) ? Kind::Folder : Kind::Other;
   }
@@ -125,10 +127,11 @@ std::optional<std::size_t> readUpTo(int descriptor, std::span<std::uint8_t> byte
 // systems can't be asked for that.
 bool reachesDisk(int descriptor) { return ::fsync(descriptor) == 0 || errno == EINVAL; }
 
-// Before a file takes the name of another, and its group and mode where that can be: on some shares nobody is a file's
-// owner, and nobody gives a file to a group that he isn't in.
+// Before a file takes the name of another, and its owner, group and mode where that can be: on some shares nobody is a
+// file's owner, and only root gives files away, or to a group that he isn't in.
 bool readyToReplace(int descriptor, const FileAccess& old) {
-  (void)!::fchown(descriptor, static_cast<uid_t>(-1), old.group);  // takes bits of the mode away
+  const auto giveTo = [&](uid_t owner) { return ::fchown(descriptor, owner, old.group) == 0; };
+  (void)(giveTo(old.owner) || giveTo(static_cast<uid_t>(-1)));  // takes bits of the mode away
   (void)::fchmod(descriptor, old.mode & 07777);
   return reachesDisk(descriptor);
 }
@@ -197,6 +200,15 @@ bool writeWholeFile(const KyString& path, std::span<const std::uint8_t> bytes) {
   NewFile file(path);
   file.write(bytes);
   return file.finish();
+}
+
+bool copyFile(const KyString& from, const KyString& to) {
+  Bytes bytes;
+  if (!readWholeFile(from, bytes) || !writeWholeFile(to, bytes)) return false;
+  std::error_code error;
+  const fs::file_time_type date = fs::last_write_time(toLinuxPath(from), error);
+  if (!error) fs::last_write_time(toLinuxPath(to), date, error);
+  return true;
 }
 
 void MemoryTarget::write(std::span<const std::uint8_t> bytes) {
@@ -296,9 +308,8 @@ bool replaceFile(const KyString& newFile, const KyString& oldFile) {
     if (!readyToReplace(file.get(), old.access())) return false;
   }
   if (::rename(from.c_str(), to.c_str()) != 0) {
-    Bytes bytes;  // a link may lead to another file system
     if (errno != EXDEV) return refusedWrite(errno);
-    if (!readWholeFile(newFile, bytes) || !writeWholeFile(oldFile, bytes)) return false;
+    if (!copyFile(newFile, oldFile)) return false;  // a link may lead to another file system
     ::unlink(from.c_str());
   }
   forgetCreated(from);

@@ -17,6 +17,7 @@ bool fileExists(const KyString& path);  // false for a folder
 // Creates or replaces. The old content stays until the new one is complete, and when writing fails.
 std::string whyWriteFailed();  // the system's words for the last write that it refused; empty without one
 [[nodiscard]] bool writeWholeFile(const KyString& path, std::span<const std::uint8_t> bytes);
+[[nodiscard]] bool copyFile(const KyString& from, const KyString& to);  // with its date; creates or replaces
 [[nodiscard]] bool createEmptyFile(const KyString& path);  // empties an existing file; false: cannot be written
 [[nodiscard]] bool replaceFile(const KyString& newFile, const KyString& oldFile);  // newFile takes oldFile's name
 bool deleteFile(const KyString& path);      // true when no file is left, also when there was none

@@ -31,6 +31,7 @@ class MemoryTarget final : public ByteTarget {
 };
 
 struct FileAccess {  // who may do what
+  std::uint32_t owner = 0;
   std::uint32_t group = 0;
   std::uint32_t mode = 0;
 };

@@ -572,6 +572,16 @@ TEST_F(Dgnio, TakesSettingsFromAnyEditor) {
   }
 }
 
+TEST_F(Dgnio, FindsTheUsersSettingsWithoutHome) {
+  writeFile(L"users", "root:x:0:0::" + folder() + ":/bin/sh\n");
+  const std::string asUser = "unshare -rm sh -c 'mount --bind users /etc/passwd && exec env -u HOME \"$@\"' - ";
+  if (runDgnio(folder(), "", asUser, "true").first != 0) GTEST_SKIP() << "the list of users cannot be another one here";
+  std::filesystem::create_directories(folder() + "/.config/dgnio");
+  writeFile(L".config/dgnio/DgnSetups.ini", "[IMPORTSECTION]\nIsMasterUnits = 0\n");
+  ASSERT_EQ(runDgnio(folder(), "import plan.dgn plan.dwg", asUser), std::pair(0, std::string()));
+  EXPECT_NE(readFile(L"plan.dwg").find("  endPoint 1000 0 0\n"), std::string::npos);
+}
+
 TEST_F(Dgnio, APlanInANationalGridKeepsItsPlaceUnlessItIsTooWide) {
   Drawing plan;
   plan.add(std::make_unique<KyDbLine>(KyGePoint3d{500000, 5400000, 0}, KyGePoint3d{500020, 5400010, 0}));
@@ -974,6 +984,21 @@ TEST_F(Dgnio, NamesTheEntityThatEndsAnExport) {
               std::pair(1, "dgnio: plan.dwg: " + entity + place + " cannot be converted (status 1016)\n"));
     EXPECT_EQ(readFile(L"old.dgn"), "kept");
   }
+}
+
+// Whoever converts only what has changed would take it for whole.
+TEST_F(Dgnio, LeavesNoPartOfANewDesignWhenItFails) {
+  Drawing part, site;
+  ASSERT_EQ(part.database.saveAs(path(L"part.dwg")), Status::Ok);
+  KyDbObjectId block;
+  ASSERT_EQ(attachXref(&site.database, path(L"part.dwg"), L"part", block), Status::Ok);
+  site.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}));
+  site.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
+  ASSERT_EQ(site.database.saveAs(path(L"site.dwg")), Status::Ok);
+  ASSERT_EQ(run("export site.dwg old.dgn").first, 0);
+  std::filesystem::permissions(folder() + "/part.dgn", std::filesystem::perms::owner_read);
+  EXPECT_EQ(run("export site.dwg new.dgn --overwrite").first, 1);
+  EXPECT_FALSE(std::filesystem::exists(folder() + "/new.dgn"));
 }
 
 TEST_F(Dgnio, TakesParagraphsApartWhenAskedTo) {

@@ -133,8 +133,7 @@ class ReplacedFiles {
     const KyString copy = temporaryFile(splitPath(path).folderPath(), L"DGN");
     if (copy.isEmpty()) return Status::WriteFailed;
     const Status status = guarded([&] {
-      Bytes bytes;
-      if (!readWholeFile(path, bytes) || !writeWholeFile(copy, bytes)) return Status::WriteFailed;
+      if (!copyFile(path, copy)) return Status::WriteFailed;  // with its date, by which others tell what has changed
       m_copies[path] = copy;
       return Status::Ok;
     });

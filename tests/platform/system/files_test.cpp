@@ -98,12 +98,13 @@ TEST_F(FilesTest, FilesOfOthersAreReplacedWhereAllMayWriteThem) {
   EXPECT_EQ(readFile(L"open.dgn") + readFile(L"shut.dgn"), "new.tmpshut.dgn");
 }
 
-TEST_F(FilesTest, WhatReplacesAFileBelongsToItsGroup) {
+TEST_F(FilesTest, WhatReplacesAFileBelongsToItsOwnerAndGroup) {
+  constexpr uid_t kDraughtsman = 4710;
   constexpr gid_t kOffice = 4711;
   for (const char* name : {"written.dgn", "moved.dgn", "new.tmp"}) writeFile(KyString::fromUtf8(name), "old");
   for (const std::string name : {"written.dgn", "moved.dgn"}) {
-    if (::chown((folder() + "/" + name).c_str(), static_cast<uid_t>(-1), kOffice) != 0)
-      GTEST_SKIP() << "only root can give files to any group";
+    if (::chown((folder() + "/" + name).c_str(), kDraughtsman, kOffice) != 0)
+      GTEST_SKIP() << "only root can give files away";
     setMode(name, 02660);
   }
   EXPECT_TRUE(writeWholeFile(path(L"written.dgn"), bytesOf("new")));
@@ -111,6 +112,7 @@ TEST_F(FilesTest, WhatReplacesAFileBelongsToItsGroup) {
   for (const std::string name : {"written.dgn", "moved.dgn"}) {
     struct stat status {};
     ASSERT_EQ(::stat((folder() + "/" + name).c_str(), &status), 0);
+    EXPECT_EQ(status.st_uid, kDraughtsman) << name;
     EXPECT_EQ(status.st_gid, kOffice) << name;
     EXPECT_EQ(status.st_mode & 07777, 02660u) << name;
   }
