@@ -157,9 +157,6 @@ Status scanBlockForExport(const KyDbBlockTableRecord* block, std::uint32_t flags
 bool exceedsDgnRange(const KyDbEntity& entity) {
   KyDbExtents extents;
   if (failed(entity.getGeomExtents(extents))) return false;
-  if (entity.isA() == KyDbBlockReference::desc()) {
-    extents.addPoint(static_cast<const KyDbBlockReference&>(entity).position());
-  }
   const KyGePoint3d low = convertPointDwg2Dgn(extents.minPoint(), GlobalOrigin::Add);
   const KyGePoint3d high = convertPointDwg2Dgn(extents.maxPoint(), GlobalOrigin::Add);
   return std::max({high.x, high.y, high.z}) > DesignPlane::kHighest ||

@@ -37,7 +37,7 @@ struct MsBlockScan {
 [[nodiscard]] Status scanBlockForExport(const KyDbBlockTableRecord* block, std::uint32_t flags, MsTakesEntity takes,
                                         MsBlockScan& scan);
 
-bool exceedsDgnRange(const KyDbEntity& entity);  // the 32-bit design plane
+bool exceedsDgnRange(const KyDbEntity& entity);  // what it shows leaves the 32-bit design plane
 
 // A text as it converts: whole, or as its parts when it has columns or a frame. The parts are new entities of the
 // caller's, the text itself is not.

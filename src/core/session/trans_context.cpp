@@ -114,6 +114,7 @@ void MsTransContext::placeInDesignPlane(const KyDbLayout* layout) {
   if (!block) return;
   const bool isModelSpace = !layout || layout->modelType();
   const MsDgnExportOrigin* asked = getExportOriginOption();
+  if (m_previous && asked && asked->moveToOrigin) asked = nullptr;  // the point lies in the attaching drawing
   MsPlaceInPlane place;
   if (!asked || asked->automaticFit) {
     place = findPlaceInPlane(*block, usesMasterUnits(), *model->getSettings());

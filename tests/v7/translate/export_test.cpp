@@ -1,5 +1,6 @@
 #include <filesystem>
 
+#include "tests/support/attached_plans.h"
 #include "tests/support/geometry.h"
 #include "tests/support/notes.h"
 #include "tests/support/table_records.h"
@@ -317,6 +318,43 @@ TEST_F(ExportedDrawing, MovedToTheOriginItStillComesBackToItsPlace) {
     ASSERT_EQ(entitiesOf(copy.database.modelSpaceId()).at(0)->getGeomExtents(extents), Status::Ok);
     EXPECT_TRUE(isNear(extents, KyDbExtents({10000, 20000, 0}, {10010, 20000, 0}), 1e-3));
   }
+}
+
+// Where something is inserted, or what it attaches lies, may be far from there.
+TEST_F(ExportedDrawing, ABasePointKeepsReferencesAndBlocksThatShowAroundIt) {
+  const KyGePoint3d base{469005, 4396112, 0};
+  const auto addLineAt = [](Drawing& to, const KyGePoint3d& start, KyDbObjectId block = {}) {
+    to.add(std::make_unique<KyDbLine>(start, start + KyGeVector3d{5, 0, 0}), block);
+  };
+  const auto attach = [&](const KyString& name, const KyGePoint3d& start, const KyGePoint3d& at) {
+    Drawing plan;
+    addLineAt(plan, start);
+    ASSERT_EQ(plan.database.saveAs(path(name + L".dwg")), Status::Ok);
+    KyDbObjectId block;
+    ASSERT_EQ(attachXref(&drawing.database, path(name + L".dwg"), name, block), Status::Ok);
+    drawing.add(std::make_unique<KyDbBlockReference>(at, block));
+  };
+  addLineAt(drawing, base);
+  attach(L"gate", {1, 2, 0}, base);
+  attach(L"survey", base + KyGeVector3d{0, 7, 0}, {});
+  const KyDbObjectId inPlace = drawing.addBlock(L"TREES");
+  addLineAt(drawing, base + KyGeVector3d{0, 9, 0}, inPlace);
+  drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), inPlace));
+
+  attach(L"region", {1, 2, 0}, {});
+
+  const MsDgnExportOrigin origin{.automaticFit = false, .moveToOrigin = true, .basePoint = base};
+  KyArray<MsDgnSkippedEntity> skipped;
+  ASSERT_EQ(DGNSaveDatabaseEx(target().c_str(), nullptr, &origin, &drawing.database, false, nullptr, nullptr,
+                              DgnUnitsChoice::Master, {}, &skipped),
+            Status::Ok);
+  EXPECT_EQ(skipped.length(), 1) << "which lies outside the plane";
+  Drawing copy;
+  ASSERT_EQ(importFile(target(), copy), Status::Ok);
+  const std::vector<ShownLine> lines = visibleLines(copy.database);
+  EXPECT_EQ(lines.size(), 4u);
+  for (const KyGeVector3d& way : {KyGeVector3d{0, 0, 0}, {1, 2, 0}, {0, 7, 0}, {0, 9, 0}})
+    EXPECT_TRUE(shows(lines, base + way, base + way + KyGeVector3d{5, 0, 0}, 1e-3)) << way.y;
 }
 
 TEST_F(ExportedDrawing, ADesignThatWouldBeEmptyIsNotWritten) {
