@@ -198,6 +198,8 @@ Status MsTag::toDwgAttribute(KyDbObjectId referenceId, const KyGeMatrix3d& moved
   FirstFailure result;
   result.add(made->setTag(definition ? definition->name : file.legalizeTagName(L"IsolatedAttribute", NameSide::Host)));
   result.add(applyToDwgText(*made, moved));
+  const bool isEmptied = definition && !definition->defaultText.isEmpty() && getDisplayText() == L" ";
+  if (isEmptied) result.add(made->setTextString({}));  // an export wrote the blank so that the default doesn't show
   result.add(made->setInvisible(isInvisible()));
   result.add(made->setVisibility(Visibility::Visible));  // or no display mode could show it
   if (failed(result.status())) return result.status();

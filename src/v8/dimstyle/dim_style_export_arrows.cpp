@@ -17,8 +17,10 @@ Status MsDimStyleExport::readArrowhead(KyDbObjectId id, KyString& name) {
   if (cell.fittedWidth && hasTextHeight()) m_style.terminatorWidth = relative(m_host.dimasz() * *cell.fittedWidth);
   const KyDbOpened<KyDbBlockTableRecord> block(id, OpenMode::Read);
   if (!block) return block.status();
-  const wchar_t* ofHost = findArrowheadName(block->name());  // whatever its cell had to be called
-  name = ofHost || !cell.definition ? block->name() : cell.definition->getName();
+  const bool isOfHost = findArrowheadName(block->name());  // whatever its cell had to be called
+  name = isOfHost          ? block->name()
+         : cell.definition ? cell.definition->getName()
+                           : KyString(arrowheadName(terminator::kNone, terminator::kOpen));  // an empty block
   return Status::Ok;
 }
 

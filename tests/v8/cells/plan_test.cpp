@@ -30,7 +30,7 @@ class V8Plan : public V8CellFixture {
     placeBlock(drawing, door, moved(22, 21), {{L"NAME", L"D2"}}, room);
     placeBlock(drawing, door, moved(-40, 3) * turned(2) * scaled(2, 2),
                {{L"NAME", L"D3"}, {L"PRICE", L"120"}, {L"NOTE", L"opens\\Pinwards"}});
-    placeBlock(drawing, door, moved(-60, 3) * scaled(-1, 1), {{L"NAME", L"mirrored"}});
+    placeBlock(drawing, door, moved(-60, 3) * scaled(-1, 1), {{L"NAME", L"mirrored"}, {L"PRICE", L""}});
     placeBlock(drawing, room, moved(100, 50) * turned(1));
     placeBlock(drawing, room, moved(200, 50) * scaled(3, 3));
     return door;
@@ -66,6 +66,7 @@ TEST_F(V8Plan, BlocksShowTheSamePictureAndWords) {
     const auto all = entitiesOf(back->database.modelSpaceId());
     ASSERT_GE(all.size(), 104u);
     EXPECT_EQ(attributesOf(all[0]), "NOTE=opens NOTE=inwards NAME=D3 (PRICE=120)");
+    EXPECT_EQ(attributesOf(all[1]), "NAME=mirrored (PRICE=)");
     EXPECT_EQ(attributesOf(all[2]), "NAME=D1 NAME=D2");
     EXPECT_EQ(attributesOf(all[4]), "KIND=steel 0");
   }

@@ -244,11 +244,13 @@ TEST_F(DimStyles, AStyleWithoutArrowsAndWithSignsAroundItsValueComesBack) {
   {
     const auto style = addHostStyle();
     ASSERT_EQ(style->setDimblk(L"_NONE"), Status::Ok);
+    style->setDimldrblk(drawing.addBlock(L"Site$0$_NONE"));  // as that of a reference is called once it is bound
     style->setDimpost(L"%%c<>\\U+00B2");
   }
   addLine();
   comeBack();
   EXPECT_EQ(nameOf(hostStyle(*back).dimblk1()), L"_NONE");
+  EXPECT_EQ(nameOf(hostStyle(*back).dimldrblk()), L"_NONE");
   EXPECT_EQ(hostStyle(*back).dimpost(), L"\u2205<>\u00B2");
 }
 
