@@ -75,14 +75,14 @@ TEST_F(Pages, TheFirstConvertsAPlanAndAFolder) {
   saveWithLine(path(L"other plan.dwg"), 3);
   run(blocksOf("README.md", "sh"));
   EXPECT_EQ(files("", ".dgn"), (Names{"plan", "copy"}));
-  EXPECT_EQ(files("dgn", ".dgn"), (Names{"plan", "other plan"}));
+  EXPECT_EQ(files("exported", ".dgn"), (Names{"plan", "other plan"}));
 }
 
 // Twice, with a change in between.
 TEST_F(Pages, ProjectsAndArchivesAttachTheDrawingsThatTheyBecome) {
   for (const char* name : {"base", "plans"}) fs::create_directories(folder() + "/archive/" + name);
   Plan{.lines = {{{0, 0, 0}, {5, 0, 0}}}}.save(path(L"archive\\base\\map.dgn"), false);
-  Plan{.lines = {}, .attachments = {{.file = "..\\base\\map.dgn"}}}.save(path(L"archive\\plans\\plot.dgn"), false);
+  Plan{.lines = {}, .attachments = {{.file = "..\\base\\map.dgn"}}}.save(path(L"archive\\plans\\PLOT.DGN"), false);
   saveWithLine(path(L"yard.dwg"), 4);
   {
     Drawing site;
@@ -94,17 +94,17 @@ TEST_F(Pages, ProjectsAndArchivesAttachTheDrawingsThatTheyBecome) {
   for (const double length : {4.0, 7.0}) {
     saveWithLine(path(L"yard.dwg"), length);
     run("PATH=$PATH:$PWD/build/release/bin\n" + blocksOf("docs/projects.md", "sh"));
-    EXPECT_EQ(files("dgn", ".dgn"), (Names{"site", "yard"}));
-    EXPECT_EQ(files("dwg", ".dwg"), (Names{"site", "yard"}));
+    EXPECT_EQ(files("exported", ".dgn"), (Names{"site", "yard"}));
+    EXPECT_EQ(files("imported", ".dwg"), (Names{"site", "yard"}));
     KyDbDatabase site(KyDbDatabase::Contents::Empty);
-    ASSERT_EQ(site.readDwgFile(path(L"dwg\\site.dwg")), Status::Ok);
+    ASSERT_EQ(site.readDwgFile(path(L"imported\\site.dwg")), Status::Ok);
     ASSERT_EQ(kydbResolveCurrentXRefs(&site), Status::Ok);
     const std::vector<ShownLine> lines = visibleLines(site);
     ASSERT_EQ(lines.size(), 1u);
     EXPECT_NEAR(lines[0].end.x, 10 + length, 1e-6);
   }
-  EXPECT_EQ(files("drawings/plans", ".dwg"), (Names{"plot"}));
-  EXPECT_NE(readFile(L"drawings/plans/plot.dwg").find(R"(base\\map.dwg")"), std::string::npos);
+  EXPECT_EQ(files("drawings/plans", ".dwg"), (Names{"PLOT"}));
+  EXPECT_NE(readFile(L"drawings/plans/PLOT.dwg").find(R"(base\\map.dwg")"), std::string::npos);
 }
 
 TEST_F(Pages, TheSettingsCountInMillimetresAndNameALayer) {
