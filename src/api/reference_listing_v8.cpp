@@ -3,7 +3,6 @@
 
 #include "api/reference_listing.h"
 #include "common/references/attached_files.h"
-#include "core/session/reference_files.h"
 #include "core/session/support_files.h"
 #include "platform/dgn/element/raster.h"
 #include "platform/dgn/file/attachment.h"
@@ -18,10 +17,8 @@ std::unique_ptr<MsDgnReferenceRecord> makeRecord(const KyString& designPath, con
   auto record = std::make_unique<MsDgnReferenceRecord>();
   record->kind = MsDgnReferenceRecord::Kind::Raster;
   record->name = specification.isEmpty() ? fileName : specification;
-  record->path = findReferenceFile(designPath, specification, fileName);
+  record->path = findAttachedFile(designPath, specification, fileName);
   record->id = id;
-  const auto liesElsewhere = [&](const KyString& name) { return isMistakenForMaster(record->path, name, designPath); };
-  if (liesElsewhere(specification) || liesElsewhere(fileName)) record->path = {};
   if (record->path.isEmpty() ? record->name.isEmpty() : isSameFile(record->path, designPath)) return nullptr;
   return record;
 }

@@ -6,6 +6,7 @@
 #include "core/design/open_files.h"
 #include "core/session/losses.h"
 #include "core/session/options.h"
+#include "core/session/reference_files.h"
 #include "core/session/session.h"
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
@@ -97,6 +98,12 @@ bool isMistakenForMaster(const KyString& found, const KyString& name, const KySt
   const PathParts master = splitPath(masterPath);
   return isSameFile(found, masterPath) || (isSameFile(found, master.folderPath() + master.name + L".dwg") &&
                                            (isMadeOf(found, masterPath) || isMadeOf(masterPath, found)));
+}
+
+KyString findAttachedFile(const KyString& masterPath, const KyString& fullFileSpec, const KyString& attachName) {
+  const KyString found = findReferenceFile(masterPath, fullFileSpec, attachName);
+  const auto liesElsewhere = [&](const KyString& name) { return isMistakenForMaster(found, name, masterPath); };
+  return liesElsewhere(fullFileSpec) || liesElsewhere(attachName) ? KyString() : found;
 }
 
 void reportMissingReference(const KyString& path) { recordLossOnce(MsLoss::MissingReference, path); }

@@ -31,6 +31,8 @@ void reportOtherFile(const KyString& wanted, const KyString& found, const KyStri
 // Where each folder has a plan of one name, one that is missing elsewhere is not the master itself, nor the drawing
 // that it became or was made of. Full paths don't tell that from a project that has moved.
 bool isMistakenForMaster(const KyString& found, const KyString& name, const KyString& masterPath);
+// By both names that a version 8 attachment has. Empty where there is no such file.
+KyString findAttachedFile(const KyString& masterPath, const KyString& fullFileSpec, const KyString& attachName);
 void reportMissingReference(const KyString& path);
 void reportUnreadableReference(const KyString& path);
 void reportMissingModel(const KyString& path, const KyString& modelName);

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <map>
 
-#include "common/references/attached_files.h"
 #include "core/session/module_state.h"
 #include "core/session/support_files.h"
 #include "core/values/byte_stream.h"
@@ -114,8 +113,7 @@ std::vector<MsV7ReferencedFile> findReferencedFiles(const KyString& designPath) 
     }
     MsV7ReferencedFile file{field->kind, readName(element.subspan(field->offset, field->length)), {}, position};
     trimBlanks(file.name, file.kind == Kind::Design ? TrimSide::Trailing : TrimSide::Both);
-    bool isFound = resolveV7ReferencePath(designPath, file.name, file.path);
-    if (isFound && isMistakenForMaster(file.path, file.name, designPath)) isFound = false, file.path = {};
+    const bool isFound = resolveV7ReferencePath(designPath, file.name, file.path);
     if (isFound ? !isSameFile(file.path, designPath) : !file.name.isEmpty()) files.push_back(std::move(file));
   });
   return files;

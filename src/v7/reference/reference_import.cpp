@@ -66,9 +66,7 @@ MsAttachedLayers findHiddenLayers(const MsV7Reference& reference, MsDatabaseBase
 KyString MsV7Reference::findFile(const MsV7Database& file) const {
   KyString name = m_fileName, path;
   trimBlanks(name, TrimSide::Trailing);
-  if (resolveV7ReferencePath(file.getFileName(), name, path)) {
-    return isMistakenForMaster(path, name, file.getFileName()) ? expectedReferencePath(name, file.getFileName()) : path;
-  }
+  if (resolveV7ReferencePath(file.getFileName(), name, path)) return path;
   path = findHostFile(name, 1);
   return path != name && fileExists(path) ? path : expectedReferencePath(name, file.getFileName());
 }

@@ -1,5 +1,6 @@
 #include "v7/reference/reference_path.h"
 
+#include "common/references/attached_files.h"
 #include "core/session/support_files.h"
 #include "platform/system/code_pages.h"
 #include "platform/system/files.h"
@@ -19,7 +20,7 @@ bool resolveV7ReferencePath(const KyString& designPath, const KyString& storedNa
     if (!fileExists(path) && name != bareName)
       path = fileExists(name) ? name : resolveRelativePath(bareName, designPath);
   }
-  if (fileExists(path)) return true;
+  if (fileExists(path) && !isMistakenForMaster(path, storedName, designPath)) return true;
   path.clear();
   return false;
 }

@@ -5,7 +5,6 @@
 #include "common/references/underlays.h"
 #include "common/references/xref_import.h"
 #include "core/session/losses.h"
-#include "core/session/reference_files.h"
 #include "core/session/session.h"
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
@@ -89,9 +88,8 @@ bool MsReferenceAttachment::isTooDeep(MsDatabase& file) const {
 
 KyString MsReferenceAttachment::findFile(const MsDatabase& file) const {
   if (namesNoFile()) return file.getFileName();
-  const KyString found = findReferenceFile(file.getFileName(), m_fullFileSpec, m_attachName);
-  const auto liesElsewhere = [&](const KyString& name) { return isMistakenForMaster(found, name, file.getFileName()); };
-  if (!found.isEmpty() && !liesElsewhere(m_fullFileSpec) && !liesElsewhere(m_attachName)) return found;
+  const KyString found = findAttachedFile(file.getFileName(), m_fullFileSpec, m_attachName);
+  if (!found.isEmpty()) return found;
   return expectedReferencePath(m_fullFileSpec.isEmpty() ? m_attachName : m_fullFileSpec, file.getFileName());
 }
 
