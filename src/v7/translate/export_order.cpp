@@ -6,6 +6,7 @@
 #include "common/drawing/block_tests.h"
 #include "common/drawing/covering.h"
 #include "common/references/nested_order.h"
+#include "common/references/xref_export.h"
 #include "core/session/losses.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/host/database/db_tables.h"
@@ -31,8 +32,8 @@ KyString toldNameOf(const KyDbEntity& entity, const MsV7Element& element) {
 
 // A layer that is off takes only what lies on layer "0" from a block reference; partReachesInto looks at the parts.
 bool canShow(const KyDbEntity& entity) {
-  const auto* layer = KyDbBlockReference::cast(&entity) ? kydbPeek<KyDbLayerTableRecord>(entity.layer()) : nullptr;
-  return layer ? entity.visibility() == Visibility::Visible && !layer->isFrozen() : isShown(entity);
+  const auto* reference = KyDbBlockReference::cast(&entity);
+  return reference ? showsReference(*reference) : isShown(entity);
 }
 
 }  // namespace
