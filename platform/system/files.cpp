@@ -207,7 +207,7 @@ bool copyFile(const KyString& from, const KyString& to) {
   if (!readWholeFile(from, bytes) || !writeWholeFile(to, bytes)) return false;
   std::error_code error;
   const fs::file_time_type date = fs::last_write_time(toLinuxPath(from), error);
-  if (!error) fs::last_write_time(toLinuxPath(to), date, error);
+  if (!error) fs::last_write_time(toLinuxPath(to), date, error);  // some shares keep none
   return true;
 }
 

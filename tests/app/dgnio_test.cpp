@@ -1001,6 +1001,25 @@ TEST_F(Dgnio, LeavesNoPartOfANewDesignWhenItFails) {
   EXPECT_FALSE(std::filesystem::exists(folder() + "/new.dgn"));
 }
 
+// Likewise. Its sheet can't be replaced.
+TEST_F(Dgnio, AnOldDesignKeepsItsDateWhenAnExportFails) {
+  Drawing plan;
+  KyDbObjectId layout, sheet;
+  ASSERT_EQ(KyDbLayoutManager().createLayout(L"A4", layout, sheet, &plan.database), Status::Ok);
+  ASSERT_EQ(kydbSetPaperSize(Drawing::write<KyDbLayout>(layout).get(), 297, 210), Status::Ok);
+  for (const KyDbObjectId space : {plan.database.modelSpaceId(), sheet})
+    plan.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{7, 0, 0}), space);
+  ASSERT_EQ(plan.database.saveAs(path(L"house.dwg")), Status::Ok);
+  ASSERT_EQ(run("export house.dwg house.dgn").first, 0);
+  const auto yesterday = std::filesystem::file_time_type::clock::now() - std::chrono::hours(24);
+  std::filesystem::last_write_time(folder() + "/house.dgn", yesterday);
+  std::filesystem::permissions(folder() + "/house - A4.dgn", std::filesystem::perms::owner_read);
+  const std::string before = readFile(L"house.dgn");
+  EXPECT_EQ(run("export house.dwg house.dgn --overwrite").first, 1);
+  EXPECT_EQ(readFile(L"house.dgn"), before);
+  EXPECT_LT(std::filesystem::last_write_time(folder() + "/house.dgn"), yesterday + std::chrono::seconds(1));
+}
+
 TEST_F(Dgnio, TakesParagraphsApartWhenAskedTo) {
   Drawing plan;
   auto text = std::make_unique<KyDbMText>();

@@ -1,5 +1,6 @@
 // Designs that attach each other and drawings with external references, through the program and files on disk.
 #include "platform/dgn/views/views.h"
+#include "platform/host/annotation/db_leader.h"
 #include "tests/app/references_fixture.h"
 #include "tests/support/table_records.h"
 
@@ -813,6 +814,30 @@ TEST_P(V8References, AChainOfModelsHasAnEnd) {
   }
   design.save(path(L"plan.dgn"));
   EXPECT_NE(run("import plan.dgn plan.dwg").find("References were left out"), std::string::npos);
+}
+
+// New leaders would get arrowheads.
+TEST_P(V8References, DimensionStylesWithoutArrowheadsStaySoWhenTheyAreBound) {
+  Drawing part, plan;
+  const KyDbObjectId style = addRecord<KyDbDimStyleTableRecord>(part, SymbolTable::DimStyle, L"Notes")->objectId();
+  ASSERT_EQ(Drawing::write<KyDbDimStyleTableRecord>(style)->setDimldrblk(L"_NONE"), Status::Ok);
+  auto leader = std::make_unique<KyDbLeader>();
+  for (const double x : {0.0, 5.0}) leader->appendVertex({x, x, 0});
+  ASSERT_EQ(leader->setStyle(style), Status::Ok);
+  part.add(std::move(leader));
+  ASSERT_EQ(part.database.saveAs(path(L"part.dwg")), Status::Ok);
+  KyDbObjectId block;
+  ASSERT_EQ(attachXref(&plan.database, path(L"part.dwg"), L"part", block), Status::Ok);
+  plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
+  ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
+  exportAndImport("plan.dwg", "--references bind");
+  const KyDbDatabase& back = open(L"out\\back.dwg");
+  std::vector<KyString> arrowheads;
+  for (KyDbObjectId id : kydbPeek<KyDbDimStyleTable>(back.symbolTableId(SymbolTable::DimStyle))->recordIds()) {
+    const auto* found = kydbPeek<KyDbDimStyleTableRecord>(id);
+    if (found->name().contains(L"Notes")) arrowheads.push_back(nameOf(found->dimldrblk()));
+  }
+  EXPECT_EQ(arrowheads, std::vector<KyString>{L"_NONE"});
 }
 
 // They counted as international feet once.

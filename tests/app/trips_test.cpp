@@ -4,6 +4,7 @@
 #include <map>
 #include <sstream>
 
+#include "data/v7_design.h"
 #include "platform/host/annotation/db_dimension.h"
 #include "platform/host/database/db_xref.h"
 #include "platform/host/entities/db_block_reference.h"
@@ -151,6 +152,36 @@ INSTANTIATE_TEST_SUITE_P(Versions, Trips, testing::Combine(testing::Values("--v7
                            return std::string(std::get<0>(info.param)).substr(2) +
                                   (std::get<1>(info.param) ? "RichDrawing" : "FloorPlan");
                          });
+
+// Who counts by name counts the right ones. Each symbol has a line of its own length.
+TEST_F(HostFixture, SymbolsKeepTheirNamesOnEachTrip) {
+  const std::string symbols[] = {"1", "1", "11", "SOCKET", "SOCKET", "SOCKET"};
+  const std::map<long, KyString> expected{{1, L"1"},      {2, L"1$1"},      {3, L"11"},
+                                          {4, L"SOCKET"}, {5, L"SOCKET$1"}, {6, L"SOCKET$2"}};
+  V7Design design;
+  double length = 0;
+  for (const std::string& name : symbols) {
+    const KyGePoint3d at{1e7 * ++length, 0, 0};
+    design.add(v7words::cell({}, name, at, {v7words::line({}, at, at + KyGeVector3d{1e6 * length, 0, 0})}));
+  }
+  for (const std::string version : {"--v7", "--v8"}) {
+    design.save(path(L"plan.dgn"));
+    for (int trip = 1; trip <= 3; ++trip) {
+      SCOPED_TRACE(version + " trip " + std::to_string(trip));
+      ASSERT_EQ(runDgnio(folder(), "import plan.dgn plan.dwg").first, 0);
+      KyDbDatabase plan(KyDbDatabase::Contents::Empty);
+      ASSERT_EQ(plan.readDwgFile(path(L"plan.dwg")), Status::Ok);
+      std::map<long, KyString> names;
+      for (KyDbObjectId id : kydbPeek<KyDbBlockTableRecord>(plan.modelSpaceId())->entityIds()) {
+        const auto* block = kydbPeek<KyDbBlockTableRecord>(kydbPeek<KyDbBlockReference>(id)->block());
+        const auto* line = kydbPeek<KyDbLine>(block->entityIds().at(0));
+        names[std::lround(line->startPoint().distanceTo(line->endPoint()))] = block->name();
+      }
+      EXPECT_EQ(names, expected);
+      ASSERT_EQ(runDgnio(folder(), "export plan.dwg plan.dgn " + version).first, 0);
+    }
+  }
+}
 
 // Who pastes a plan into another one gets the blocks of both, though a name that is there stays what it was.
 TEST_F(HostFixture, PlansThatReturnedCanBePutTogether) {
