@@ -8,9 +8,8 @@ inline MsNameRules hostNameRules(std::uint32_t maxLength = 255) {
   return {.maxLength = maxLength, .charMap = makeCharMap(L"<>/\\\"?*|,=:;`"), .trim = true};
 }
 
-inline MsNameRules blockNameRules(const wchar_t* numberFormat = L"%d") {
-  MsNameRules rules = hostNameRules();
-  rules.numberFormat = numberFormat;
+// Of blocks and cells.
+inline MsNameRules numberedApart(MsNameRules rules) {
   rules.keepsNumbersApart = true;
   return rules;
 }

@@ -1,7 +1,5 @@
 #include "core/values/names.h"
 
-#include <cwctype>
-
 namespace {
 
 KyString numberText(const MsNameRules& rules, std::uint32_t number) {
@@ -10,12 +8,10 @@ KyString numberText(const MsNameRules& rules, std::uint32_t number) {
   return text;
 }
 
-// A "$" keeps it apart from digits at the end of the name, unless one stands before these already.
 KyString numberBehind(const KyString& name, const MsNameRules& rules, std::uint32_t number) {
-  const KyString text = numberText(rules, number);
-  if (!rules.keepsNumbersApart || !std::iswdigit(text[0])) return text;
   const std::size_t stem = name.view().find_last_not_of(L"0123456789") + 1;
-  return stem == name.length() || name.left(stem).endsWith(L"$") ? text : L"$" + text;
+  const bool needsMark = rules.keepsNumbersApart && !name.left(stem).endsWith(L"$");
+  return (needsMark ? L"$" : L"") + numberText(rules, number);
 }
 
 // A name over the limit loses its head and becomes one character shorter than the limit.

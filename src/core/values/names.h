@@ -27,7 +27,7 @@ struct MsNameRules {
   KyString allowedChars{};  // with useAllowedSet every other character becomes the replacement
   KyString replacement{};
   KyString numberFormat = L"%d";
-  bool keepsNumbersApart = false;  // a further 1 becomes 1$1, as 11 can be another's
+  bool keepsNumbersApart = false;  // a further PUMP becomes PUMP$1, as PUMP1 can be another's
 };
 
 // The name in a form that the receiving side accepts and that no symbol in the registry holds; it is entered there.

@@ -64,13 +64,10 @@ MsNameRegistry& MsV7Database::namesOf(MsV7NameKind kind) const {
 }
 
 KyString MsV7Database::makeV7Name(const KyString& name, NameSide side) {
-  static const MsNameRules toHost = blockNameRules(), fullToHost = blockNameRules(L"$%d"),
+  static const MsNameRules toHost = numberedApart(hostNameRules()),
                            toV7 = shortV7Rules(kV7Characters, kCellNameLetters),
                            furtherToV7 = shortV7Rules(kV7Characters, kLongestCellName);
-  if (side == NameSide::Host) {
-    const bool isFull = name.length() == kCellNameLetters;  // SOCKET1 would return as CKET1
-    return makeUniqueName(name, isFull ? fullToHost : toHost, namesOf(MsV7NameKind::HostBlock));
-  }
+  if (side == NameSide::Host) return makeUniqueName(name, toHost, namesOf(MsV7NameKind::HostBlock));
   return makeUniqueName(toUpperCase(name), stemOfFurtherName(name.view()) ? furtherToV7 : toV7,
                         namesOf(MsV7NameKind::V7Cell));
 }

@@ -32,7 +32,7 @@ std::vector<SidedRules> makeRules() {
   rules.emplace_back(hostShortNameRules(), anyText(128));                                            // multiline style
   rules.emplace_back(hostNameRules(2040), trimmed(512, kNotInDgnNames));                             // layout
   rules.emplace_back(hostShortNameRules(), anyText(512));                                            // group
-  rules.emplace_back(blockNameRules(), trimmed(511, kNotInDgnNames));                                // block
+  rules.emplace_back(numberedApart(hostNameRules()), numberedApart(trimmed(511, kNotInDgnNames)));   // block
   rules.emplace_back(trimmed(255), MsNameRules{.maxLength = 32, .trim = true, .allowEmpty = true});  // tag
   rules.emplace_back(hostNameRules(256), trimmed(511));                                              // view
   rules.emplace_back(hostNameRules(2040), trimmed(511));              // coordinate system

@@ -15,7 +15,7 @@ TEST(Names, EverySymbolGetsANameOfItsOwn) {
   const MsNameRules underscores{.numberFormat = L"_%d"}, short20{.maxLength = 20}, short6{.maxLength = 6};
   const MsNameRules radix{
       .useAllowedSet = true, .allowedChars = L"ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789$._", .replacement = L"_"};
-  const MsNameRules mapped{.charMap = makeCharMap(L"<>/")}, ofBlocks = blockNameRules();
+  const MsNameRules mapped{.charMap = makeCharMap(L"<>/")}, ofBlocks = numberedApart(hostNameRules());
   const struct {
     const char* what;
     const MsNameRules& rules;
@@ -26,10 +26,10 @@ TEST(Names, EverySymbolGetsANameOfItsOwn) {
        {L"Level A", L"LEVEL A", L"level a"},
        {L"Level A", L"LEVEL A1", L"level a2"}},
       {"taken numbers are passed over", plain, {L"X", L"X1", L"X", L"X"}, {L"X", L"X1", L"X2", L"X3"}},
-      {"11 is another symbol",
+      {"PUMP1 and 11 are other symbols",
        ofBlocks,
-       {L"1", L"1", L"1", L"11", L"MH", L"MH", L"1$1"},
-       {L"1", L"1$1", L"1$2", L"11", L"MH", L"MH1", L"1$11"}},
+       {L"1", L"1", L"1", L"11", L"PUMP", L"PUMP", L"PUMP1", L"1$1"},
+       {L"1", L"1$1", L"1$2", L"11", L"PUMP", L"PUMP$1", L"PUMP1", L"1$11"}},
       {"other numbering", underscores, {L"X", L"X"}, {L"X", L"X_1"}},
       {"too long", plain, {KyString(300, L'n')}, {KyString(254, L'n')}},
       {"blanks", trimmed, {L"  A  ", L"   ", L" "}, {L"A", L"1", L"2"}},

@@ -77,9 +77,9 @@ TEST_F(V7Cells, ShareABlockOnlyWhenTheyAreAlike) {
   ASSERT_EQ(import(design), Status::Ok);
   ASSERT_EQ(entities().size(), 5u);
   EXPECT_EQ(reference(0).block(), reference(1).block());
-  EXPECT_EQ(block(L"DOOR1")->objectId(), reference(0).block());
-  EXPECT_EQ(block(L"DOOR2")->objectId(), reference(2).block());
-  EXPECT_EQ(block(L"DOOR3")->objectId(), reference(3).block());
+  EXPECT_EQ(block(L"DOOR$1")->objectId(), reference(0).block());
+  EXPECT_EQ(block(L"DOOR$2")->objectId(), reference(2).block());
+  EXPECT_EQ(block(L"DOOR$3")->objectId(), reference(3).block());
   EXPECT_NE(reference(4).block(), reference(0).block());
   EXPECT_TRUE(block(L"DOOR")->entityIds().empty());
   EXPECT_TRUE(shows({1.234567, 7, 0}, {2.234567, 7, 0}));
@@ -342,7 +342,7 @@ TEST_F(V7Cells, ADefinitionCanStandBehindTheOneThatPlacesIt) {
   design.add(v7words::sharedCellDef({}, {"INNER"}, {line(0, 0, 0, 2)}));
   ASSERT_EQ(import(design.add(v7words::sharedCell({}, {"OUTER"}))), Status::Ok);
   EXPECT_TRUE(shows({1, 0, 0}, {1, 2, 0}));
-  EXPECT_EQ(block(L"INNER1"), nullptr);
+  EXPECT_EQ(block(L"INNER$1"), nullptr);
 }
 
 TEST_F(V7Cells, ALongChainOfDefinitionsIsCutAndCanBeExported) {
@@ -452,7 +452,7 @@ TEST_F(V7Cells, GetOneBlockForEachDefinitionAndUse) {
     const auto* record = kydbPeek<KyDbBlockTableRecord>(id);
     if (!record->isLayout()) names.push_back(record->name());
   }
-  EXPECT_EQ(names, (std::vector<KyString>{L"Tree", L"TREE1", L"SPARE", L"LEAF"}));
+  EXPECT_EQ(names, (std::vector<KyString>{L"Tree", L"TREE$1", L"SPARE", L"LEAF"}));
 }
 
 TEST_F(V7Cells, ClipsLieWhereTheInstanceIs) {

@@ -54,7 +54,7 @@ TEST_F(V7FileState, NamesAreLegalAndNewOnTheirSide) {
   const KyDbObjectId block = drawing.addBlock(L"Door");
   ASSERT_FALSE(block.isNull());
   ASSERT_EQ(file.collectDwgSymbolNames(drawing.database), Status::Ok);
-  EXPECT_EQ(file.makeV7Name(L"DOOR", Side::Host), L"DOOR1");
+  EXPECT_EQ(file.makeV7Name(L"DOOR", Side::Host), L"DOOR$1");
   EXPECT_EQ(file.makeV7Name(L"SOCKET", Side::Host), L"SOCKET");
   EXPECT_EQ(file.makeV7Name(L"SOCKET", Side::Host), L"SOCKET$1") << "which the way back keeps whole";
   EXPECT_EQ(file.makeTextStyleName(L"Standard", Side::Host), L"Standard") << "every drawing has it already";

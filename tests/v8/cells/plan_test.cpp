@@ -228,7 +228,7 @@ TEST_F(V8Plan, PointsKeepTheirLookAndTheirMarker) {
   EXPECT_EQ(returned.color().colorIndex(), 1);
   EXPECT_EQ(back->database.pdmode(), 34);
   EXPECT_EQ(back->database.pdsize(), 0.5);
-  EXPECT_EQ(blockNames(*back), std::vector<std::string>{"POINT_DISPLAY1"});
+  EXPECT_EQ(blockNames(*back), std::vector<std::string>{"POINT_DISPLAY$1"});
   V8Design written = V8Design::open(target());
   EXPECT_EQ(ISharedCellQuery::FindDefinitionByName(L"POINT_DISPLAY", written.file())->GetComponents().size(), 3u);
 

@@ -83,12 +83,12 @@ TEST_F(V8State, ASnapshotCopiesTheStateAndTakesThePendingElements) {
 
   auto snapshot = file.snapshotTransState();
   EXPECT_EQ(file.getPendingElementCount(), 0u);
-  EXPECT_EQ(file.legalizeBlockName(L"Door", NameSide::Host), L"Door1");
+  EXPECT_EQ(file.legalizeBlockName(L"Door", NameSide::Host), L"Door$1");
   file.conversionData<int>() = 6;
 
   file.restoreTransState(std::move(snapshot));
   EXPECT_EQ(file.getPendingElementAt(0), waiting);
-  EXPECT_EQ(file.legalizeBlockName(L"Door", NameSide::Host), L"Door1");
+  EXPECT_EQ(file.legalizeBlockName(L"Door", NameSide::Host), L"Door$1");
   EXPECT_EQ(file.conversionData<int>(), 5);
 
   file.resetTransState();
@@ -121,6 +121,8 @@ TEST_F(V8State, NamesFollowTheRulesOfTheirKindAndSide) {
       {&MsDatabase::legalizeLayerName, kDgn, L"x.y", L"x y"},
       {&MsDatabase::legalizeBlockName, kHost, L"A B", L"A B"},
       {&MsDatabase::legalizeBlockName, kDgn, L" a&b ", L"a b"},
+      {&MsDatabase::legalizeBlockName, kDgn, L"Window 1,2", L"Window 1 2"},
+      {&MsDatabase::legalizeBlockName, kDgn, L"Window 1=2", L"Window 1 2$1"},
       {&MsDatabase::legalizeGroupName, kHost, L"Plan (1)", L"Plan  1"},
       {&MsDatabase::legalizeLineStyleName, kDgn, L"Fence", L"Fence"},
       {&MsDatabase::legalizeMLineStyleName, kDgn, L"FENCE", L"FENCE1"},
@@ -144,7 +146,7 @@ TEST_F(V8State, NamesFollowTheRulesOfTheirKindAndSide) {
 TEST_F(V8State, TheNamesOfADrawingAreTakenButForThoseThatEveryDrawingHas) {
   drawing.addBlock(L"Door");
   ASSERT_EQ(file.collectDwgSymbolNames(drawing.database), Status::Ok);
-  EXPECT_EQ(file.legalizeBlockName(L"DOOR", NameSide::Host), L"DOOR1");
+  EXPECT_EQ(file.legalizeBlockName(L"DOOR", NameSide::Host), L"DOOR$1");
   EXPECT_EQ(file.legalizeBlockName(L"DOOR", NameSide::Dgn), L"DOOR");
   EXPECT_EQ(file.legalizeLineStyleName(L"Continuous", NameSide::Host), L"Continuous1");
   EXPECT_EQ(file.legalizeLayerName(L"0", NameSide::Host), L"0");
