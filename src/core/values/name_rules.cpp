@@ -13,5 +13,6 @@ KyString toCodePageLetters(const KyString& name, std::size_t longest) {
     for (wchar_t& letter : letters) letter = fitsCodePage({&letter, 1}) ? letter : L'_';
   }
   if (longest == KyString::npos || wideToBytes(letters).size() <= longest) return letters;
-  return bytesToWide(wideToBytes(letters, kProcessPage, longest));
+  const KyString cut = bytesToWide(wideToBytes(letters, kProcessPage, longest));
+  return cut.left(cut.view().find_last_not_of(L' ') + 1);
 }

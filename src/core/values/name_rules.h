@@ -22,7 +22,7 @@ inline MsNameRules hostShortNameRules() {
 }
 
 // Version 7 files keep names in one code page: an underline stands for every letter that it lacks. What does not fit
-// into so many bytes is cut off.
+// into so many bytes is cut off, with blanks before it.
 KyString toCodePageLetters(const KyString& name, std::size_t longest = KyString::npos);
 
 inline MsNameRules levelNameRules() { return {.maxLength = 511, .charMap = makeCharMap(L"<>/\\\"?*|,=&.'")}; }

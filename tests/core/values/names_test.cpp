@@ -74,6 +74,7 @@ TEST(Names, CleanersTakeCharactersOutAndKeepForeignLetters) {
   EXPECT_EQ(layer, L"abc\u0416");
   EXPECT_EQ(application, L"xy\u4E2D");
   EXPECT_EQ(trimName(L"  a b "), L"a b");
+  EXPECT_EQ(toCodePageLetters(L"A101 - Ground floor", 7), L"A101 -");
 }
 
 TEST(Names, LayerZeroIsNeverNumbered) {
