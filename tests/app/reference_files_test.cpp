@@ -116,37 +116,50 @@ TEST_P(ReferenceFiles, AreNotReplacedByThoseOfTheirNeighbours) {
   expectPicture(L"out\\plan.dwg", {{{0, 0, 0}, {1, 0, 0}}, {{0, 1, 0}, {1, 1, 0}}});
 }
 
-// The next tile, T11, comes when T1 has long had to take another name.
-TEST_P(ReferenceFiles, LeaveTheirNumberToTheNextTile) {
+// OG1 and OG-1 come when OG has long had to take another name.
+TEST_P(ReferenceFiles, LeaveTheirNumberToTheNextPlan) {
   const ShownLine shown{{0, 0, 0}, {1, 0, 0}};
   const Plan next{.lines = {{{0, 7, 0}, {1, 7, 0}}}};
-  save(kOneLine, L"T1.dgn");
-  save({.lines = {}, .attachments = {{.file = "T1.dgn"}}}, L"plan.dgn");
-  ASSERT_EQ(Drawing().database.saveAs(path(L"out\\T1.dwg")), Status::Ok);
+  save(kOneLine, L"OG.dgn");
+  save({.lines = {}, .attachments = {{.file = "OG.dgn"}}}, L"plan.dgn");
+  ASSERT_EQ(Drawing().database.saveAs(path(L"out\\OG.dwg")), Status::Ok);
   run("import plan.dgn out/plan.dwg");
-  save(next, L"T11.dgn");
-  run("import T11.dgn out/T11.dwg --overwrite");
+  for (const std::string name : {"OG1", "OG-1"}) {
+    save(next, KyString::fromUtf8(name + ".dgn"));
+    run("import " + name + ".dgn out/" + name + ".dwg --overwrite");
+  }
   expectPicture(L"out\\plan.dwg", {shown});
 
-  Drawing main, tile;
-  main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), attach(main, L"T1", shown)));
+  Drawing main;
+  main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), attach(main, L"OG", shown)));
   ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
-  save(next, L"out\\T1.dgn");
+  save(next, L"out\\OG.dgn");
   run("export main.dwg out/main.dgn" + version());
-  ASSERT_EQ(tile.database.saveAs(path(L"T11.dwg")), Status::Ok);
-  run("export T11.dwg out/T11.dgn --overwrite" + version());
+  for (const std::string name : {"OG1", "OG-1"}) {
+    ASSERT_EQ(Drawing().database.saveAs(path(KyString::fromUtf8(name + ".dwg"))), Status::Ok);
+    run("export " + name + ".dwg out/" + name + ".dgn --overwrite" + version());
+  }
   run("import out/main.dgn back.dwg");
   expectPicture(L"back.dwg", {shown});
 }
 
-TEST_P(ReferenceFiles, GoOnWithACopyThatTookTheNumberOfATile) {
-  save(kOneLine, L"T1.dgn");
-  save({.lines = {}, .attachments = {{.file = "T1.dgn"}}}, L"plan.dgn");
-  ASSERT_EQ(Drawing().database.saveAs(path(L"out\\T1.dwg")), Status::Ok);
+TEST_P(ReferenceFiles, LeaveAVariantOfTheirCopyAlone) {
+  save(kOneLine, L"OG.dgn");
+  save({.lines = {}, .attachments = {{.file = "OG.dgn"}}}, L"plan.dgn");
+  ASSERT_EQ(Drawing().database.saveAs(path(L"out\\OG.dwg")), Status::Ok);
   run("import plan.dgn out/plan.dwg");
-  fs::rename(folder() + "/out/T1-1.dwg", folder() + "/out/T11.dwg");
+  const std::string variant = readFile(L"out/OG--1.dwg") + "\n";
+  writeFile(L"out/OG1.dwg", variant);
   run("import plan.dgn out/plan.dwg --overwrite");
-  EXPECT_EQ(files("out"), (Names{"T1.dwg", "T11.dwg", "plan.dwg"}));
+  EXPECT_EQ(readFile(L"out/OG1.dwg"), variant);
+}
+
+// A dot begins no extension there: EG would wait for its own name for ever.
+TEST_P(ReferenceFiles, MayHaveADotInTheirName) {
+  for (const wchar_t* name : {L"EG.dgn", L"EG.old.dgn"}) save(kOneLine, name);
+  save({.lines = {}, .attachments = {{.file = "EG.old.dgn"}}}, L"plan.dgn");
+  run("import plan.dgn out/plan.dwg");
+  EXPECT_EQ(files("out"), (Names{"EG.old.dwg", "plan.dwg"}));
 }
 
 // Each folder has a plan of that name.
@@ -280,7 +293,7 @@ TEST_P(ReferenceFiles, OnlyTheDesignsOfAReferenceGiveWayToIt) {
     EXPECT_EQ(files(to).size(), before.size() + (to == "other" ? 1 : 0)) << to;
   }
   EXPECT_TRUE(readFile(L"other/site.dgn") == others);
-  EXPECT_TRUE(files("other").contains("site1.dgn"));
+  EXPECT_TRUE(files("other").contains("site--1.dgn"));
 }
 
 // The second of two houses began as a copy of the first, which shows it beside its own floor.

@@ -522,7 +522,7 @@ TEST_P(ReferencePlaces, KeepTheirNamesOnEveryTrip) {
        {"base.dgn", "base.dwg", "site.dgn", "site.dwg"}},
       {{"import his/site.dgn 1/site.dwg --sub-units --overwrite", "import his/site.dgn 1/site.dwg --overwrite"},
        "1",
-       {"base.dwg", "base1.dwg", "site.dwg"}},
+       {"base.dwg", "base--1.dwg", "site.dwg"}},
       {{"import his/site.dgn his/site.dwg", "export his/site.dwg his/new.dgn" + version,
         "import his/site.dgn his/site.dwg", "export his/site.dwg his/new.dgn" + version},
        "his",
@@ -547,7 +547,7 @@ TEST_P(ReferencePlaces, ADrawingThatShowsMoreIsNotAttached) {
   EXPECT_EQ(notes.find("show its references too") != notes.npos, !isV8()) << notes;
   run("import town.dgn town.dwg");
   expectPicture(L"town.dwg", shown);
-  EXPECT_EQ(files().contains("site1.dwg"), !isV8());
+  EXPECT_EQ(files().contains("site--1.dwg"), !isV8());
 }
 
 TEST_P(ReferencePlaces, BindingTellsWhatItsReferencesLack) {

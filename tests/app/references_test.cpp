@@ -276,7 +276,7 @@ TEST_P(References, RingsComeToAnEnd) {
     expectPicture(L"a.dwg", ring);
   }
   EXPECT_EQ(files(),
-            (Names{"self.dgn", "self.dwg", "self-Default-Mirror.dwg", "a.dgn", "b.dgn", "a.dwg", "a1.dwg", "b.dwg"}));
+            (Names{"self.dgn", "self.dwg", "self-Default-Mirror.dwg", "a.dgn", "b.dgn", "a.dwg", "a--1.dwg", "b.dwg"}));
   EXPECT_EQ(exportAndImport("b.dwg"), "");
   EXPECT_FALSE(files("out").contains("b.dgn"));
   EXPECT_EQ(visibleLines(open(L"out\\back.dwg")).size(), isV8() ? 3u : 2u);
@@ -698,7 +698,7 @@ TEST_P(V8References, NamesOfModelsStayInTheFolderAndApart) {
   design.save(path(L"plan.dgn"));
   EXPECT_EQ(run("import plan.dgn plan.dwg"),
             "plan.dgn: The design has further models: 3 (..\\..\\x, A/B, A:B). --model takes one of them.\n");
-  EXPECT_EQ(files(), (Names{"plan.dgn", "plan.dwg", "plan-.._.._x.dwg", "plan-A_B.dwg", "plan1.dwg"}));
+  EXPECT_EQ(files(), (Names{"plan.dgn", "plan.dwg", "plan-.._.._x.dwg", "plan-A_B.dwg", "plan--1.dwg"}));
   expectPicture(L"plan.dwg", expected);
   EXPECT_NE(run("import plan.dgn plan.dwg").find("plan-A_B.dwg is still the old one"), std::string::npos);
 }
@@ -884,5 +884,5 @@ TEST_P(V8References, ARingThatFailsLeavesNoEmptyDrawing) {
   save({.lines = kOneLine.lines, .attachments = {{.file = "b.dgn"}}}, L"a.dgn");
   save({.lines = std::vector(99, kOneLine.lines[0]), .attachments = {{.file = "a.dgn"}}}, L"b.dgn");
   run("import a.dgn a.dwg --set DGNIMPORTMAX=50", 1);
-  EXPECT_EQ(files(), (Names{"a.dgn", "b.dgn", "a1.dwg"}));
+  EXPECT_EQ(files(), (Names{"a.dgn", "b.dgn", "a--1.dwg"}));
 }

@@ -1,6 +1,5 @@
 #include "common/references/sources.h"
 
-#include <cwctype>
 #include <optional>
 
 #include "common/drawing/xrecords.h"
@@ -282,8 +281,8 @@ class ReferenceFileChoice {
     // The host would show this one in the place of a drawing that is missing.
     const auto isAlike = [&](const KyString& missing) { return isNamedAlike(missing, place + L".dwg"); };
     if (m_isImport && std::ranges::any_of(missingDrawings(), isAlike)) return true;
-    return isAnother(place + sourceExtension()) ||
-           isAnother(expectedReferencePath(splitPath(place).name + sourceExtension(), m_users));
+    const KyString source = place + sourceExtension();  // the place can have a dot in its name
+    return isAnother(source) || isAnother(expectedReferencePath(splitPath(source).name + sourceExtension(), m_users));
   }
 
   static const std::vector<KyString>& missingDrawings() {  // of those that the user's own design attaches
@@ -388,12 +387,9 @@ MsReferenceFile chooseReferenceFile(const MsReferenceWish& wish, const std::func
   return ReferenceFileChoice(wish).choose(nameOf);
 }
 
-KyString furtherNumber(const KyString& place, const wchar_t* extension, int number) {
+KyString furtherNumber(int number) {
   if (number == 0) return {};
-  if (!std::iswdigit(place.view().back())) return std::to_wstring(number);
-  int there = 0;
-  while (there < number && fileExists(place + std::to_wstring(there + 1) + extension)) ++there;
-  return there == number ? std::to_wstring(number) : L"-" + std::to_wstring(number - there);
+  return L"--" + std::to_wstring(number);
 }
 
 KyString findUsersDrawing(const MsReferenceWish& wish) { return ReferenceFileChoice(wish).findUsers(); }

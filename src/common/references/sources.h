@@ -60,9 +60,8 @@ struct MsReferenceWish {
 //
 // A free name is left to another source of that name if there is one, in the same folder or beside the user's own.
 MsReferenceFile chooseReferenceFile(const MsReferenceWish& wish, const std::function<KyString(int)>& nameOf);
-// What stands behind a name at its next try. T1 becomes T1-1, since T11 can still be delivered. But T11, T12 and so on
-// come first where they are there: one of them can be its copy already.
-KyString furtherNumber(const KyString& place, const wchar_t* extension, int number);
+// What stands behind a name at its next try, as in OG--1: plans named OG1 and OG-1 can still be delivered.
+KyString furtherNumber(int number);
 // What the user has made of this design himself: it lies to his target as the design lies to the one that he imports.
 // Empty without one.
 KyString findUsersDrawing(const MsReferenceWish& wish);

@@ -115,8 +115,8 @@ Status exportDrawing(KyDbDatabase& drawing, const KyString& drawingPath, const M
                      MsTransNameMaps& maps) {
   const KyString name = splitPath(longPath(drawingPath)).name;
   const auto nameOf = [&](int i) {
-    const KyString folder = getReferenceOutputFolder(), number = furtherNumber(folder + fitName(name, {}), L".dgn", i);
-    return folder + fitName(name, number) + number;
+    const KyString number = furtherNumber(i);
+    return getReferenceOutputFolder() + fitName(name, number) + number;
   };
   const MsReferenceWish wish{.source = sourceOfExport(drawing, *currentDgnDatabase()),
                              .existingFileOperation = static_cast<std::uint32_t>(options.conversionMode)};

@@ -222,7 +222,7 @@ class XrefImport {
     const bool saysModel = first.getName() != wish.source.model || fileExists(withModel + kDrawingExtension);
     return chooseReferenceFile(wish, [&](int i) {
       if (saysModel && i-- == 0) return withModel;
-      return design + furtherNumber(design, kDrawingExtension, i);
+      return design + furtherNumber(i);
     });
   }
 
