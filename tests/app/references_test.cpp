@@ -840,23 +840,6 @@ TEST_P(V8References, DimensionStylesWithoutArrowheadsStaySoWhenTheyAreBound) {
   EXPECT_EQ(arrowheads, std::vector<KyString>{L"_NONE"});
 }
 
-// They counted as international feet once.
-TEST_P(V8References, InSurveyFeetReplaceThoseOfAnOlderConversion) {
-  V8Design survey;
-  ModelInfo info = survey.model()->GetModelInfo();
-  info.masterUnit = info.subUnit = {1, 1, 3937, 1200, L"ft"};
-  ASSERT_FALSE(failed(survey.model()->SetModelInfo(info)));
-  survey.save(path(L"survey.dgn"));
-  save({.lines = kOneLine.lines, .attachments = {{.file = "survey.dgn"}}}, L"plan.dgn");
-  run("import plan.dgn plan.dwg");
-  std::string older = readFile(L"survey.dwg");
-  const std::size_t unit = older.find("304800610|");
-  ASSERT_NE(unit, older.npos);
-  writeFile(L"survey.dwg", older.replace(unit, 9, "304800000"));
-  run("import plan.dgn plan.dwg --overwrite");
-  EXPECT_EQ(files(), (Names{"plan.dgn", "plan.dwg", "survey.dgn", "survey.dwg"}));
-}
-
 TEST_P(V8References, AViewportWithoutAClipShowsTheWholeModel) {
   V8Design design;
   design.setGlobalOrigin({3e4, 5e4, 0});

@@ -295,9 +295,8 @@ class ReferenceFileChoice {
   }
 
   bool countsAlike(const ToldSource& told) const {
-    const std::int64_t wished = inNanometres(m_wish.source.unit);
-    const bool isAlike = std::abs(told.unit - wished) <= wished / 100'000;  // a survey foot counted as a foot before
-    return told.unit == 0 || isAlike || (told.keepsMasterUnits && m_wish.source.keepsMasterUnits);
+    return told.unit == 0 || told.unit == inNanometres(m_wish.source.unit) ||
+           (told.keepsMasterUnits && m_wish.source.keepsMasterUnits);
   }
 
   bool isMadeOfSource(const ToldSource& told) const {
