@@ -193,6 +193,37 @@ TEST_P(ReferenceFiles, OneThatIsMissingIsNoOtherOfItsName) {
   expectPicture(L"plan.dwg", {own, shown, missing});
 }
 
+// It still tells of the import that it began as.
+TEST_P(ReferenceFiles, ADrawingSavedUnderAnotherNameIsTheUsersOwn) {
+  save(kOneLine, L"frame.dgn");
+  save({.lines = {}, .attachments = {{.file = "frame.dgn"}}}, L"plan.dgn");
+  run("import plan.dgn plan.dwg");
+  const std::string begun = readFile(L"frame.dwg"), end = "endPoint 1 0 0";
+  writeFile(L"own.dwg", begun);
+  Drawing site;
+  KyDbObjectId block;
+  ASSERT_EQ(attachXref(&site.database, path(L"own.dwg"), L"own", block), Status::Ok);
+  site.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
+  ASSERT_EQ(site.database.saveAs(path(L"site.dwg")), Status::Ok);
+  run("export site.dwg out/site.dgn" + version());
+  const std::string drawn = std::string(begun).replace(begun.find(end), end.size(), "endPoint 3 0 0");
+  writeFile(L"own.dwg", drawn);
+  EXPECT_TRUE(tells(run("import out/site.dgn site.dwg --overwrite"), "in place of your own drawings"));
+  EXPECT_TRUE(readFile(L"own.dwg") == drawn);
+  expectPicture(L"site.dwg", {{{0, 0, 0}, {1, 0, 0}}});
+}
+
+// As scripts do, so that nobody opens half a drawing.
+TEST_P(ReferenceFiles, ADrawingThatGotItsNameAfterItsImportIsAttached) {
+  fs::create_directory(folder() + "/base");
+  save(kOneLine, L"base\\site.dgn");
+  save({.lines = {}, .attachments = {{.file = "base/site.dgn"}}}, L"plan.dgn");
+  run("import base/site.dgn out/site.tmp.dwg");
+  fs::rename(folder() + "/out/site.tmp.dwg", folder() + "/out/site.dwg");
+  run("import plan.dgn out/plan.dwg --overwrite");
+  EXPECT_EQ(files("out"), (Names{"site.dwg", "plan.dwg"}));
+}
+
 // Else nobody could import that design by its name any more.
 TEST_P(ReferenceFiles, AreSpelledAsTheirDesigns) {
   save(kOneLine, L"SITE.dgn");

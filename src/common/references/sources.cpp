@@ -34,11 +34,12 @@ struct ToldSource {
   std::int64_t unit = 0;          // nanometres, which no locale spells otherwise; 0: not known
   bool keepsMasterUnits = false;  // see MsReferenceSource
   KyString model{};
-  bool showsNested = false;              // the references of its source, too
-  KyString formerPath{};                 // of the user's own
-  KyString replacedPath{};               // likewise, when its references were last replaced; empty: as now
-  std::optional<KyString> originPath{};  // what the source itself was made of then; none: not known
-  bool isUnread = false;                 // there is a file, which nobody could read
+  bool showsNested = false;  // the references of its source, too
+  KyString formerPath{};     // of the user's own
+  KyString replacedPath{};   // likewise, when its references were last replaced; empty: as now
+  KyString originPath{};     // what the source itself was made of then
+  bool isRenamed = false;    // it was made under another name
+  bool isUnread = false;     // there is a file, which nobody could read
 
   bool isUsers() const { return !formerPath.isEmpty(); }
 };
@@ -49,22 +50,17 @@ bool isNamedAlike(const KyString& path, const KyString& other) {
   return splitPath(path).name.equalsNoCase(splitPath(other).name);
 }
 
-// ---- As text: "unit|marks|letters of the model|of the former way|of the way to the origin|", and behind it these
-// three and the way to the source, which can hold any letter. Files of before lack the way to the origin, as their
-// marks say, or say "way|unit|model". A second former way, to where references were last replaced, has its own line.
-
-constexpr int kShowsNested = 1, kKeepsMasterUnits = 2, kTellsOrigin = 4;  // marks
+// ---- As text: each field behind the number of its letters, since a way can hold any letter.
 
 KyString describe(const ToldSource& told, const KyString& madeFile) {
-  KyString former = makeRelativePath(told.formerPath, madeFile);
-  if (!told.replacedPath.isEmpty()) former += L"\n" + makeRelativePath(told.replacedPath, madeFile);
-  const KyString origin = makeRelativePath(told.originPath.value_or(KyString()), madeFile);
-  const int marks =
-      kTellsOrigin | (told.showsNested ? kShowsNested : 0) | (told.keepsMasterUnits ? kKeepsMasterUnits : 0);
+  const auto wayTo = [&](const KyString& path) { return makeRelativePath(path, madeFile); };
+  const auto number = [](auto value) { return KyString(std::to_wstring(value)); };
   KyString text;
-  text.format(L"%lld|%d|%zu|%zu|%zu|", static_cast<long long>(told.unit), marks, told.model.length(), former.length(),
-              origin.length());
-  return text + told.model + former + origin + makeRelativePath(told.path, madeFile);
+  for (const KyString& field : {splitPath(madeFile).name, number(told.unit), number(told.keepsMasterUnits), told.model,
+                                number(told.showsNested), wayTo(told.path), wayTo(told.formerPath),
+                                wayTo(told.replacedPath), wayTo(told.originPath)})
+    text += number(field.length()) + L"|" + field;
+  return text;
 }
 
 KyString cutOff(KyString& rest, std::size_t length) {
@@ -73,42 +69,27 @@ KyString cutOff(KyString& rest, std::size_t length) {
   return first;
 }
 
-KyString cutOffField(KyString& rest, const wchar_t* end = L"|") {  // with the end
-  const KyString field = cutOff(rest, rest.find(end));
-  (void)cutOff(rest, 1);
-  return field;
-}
-
-bool isNumber(const KyString& text) {
-  return !text.isEmpty() && text.view().find_first_not_of(L"0123456789") == std::wstring_view::npos;
-}
-
-std::int64_t cutOffNumber(KyString& rest) { return std::wcstoll(cutOffField(rest).c_str(), nullptr, 10); }
-
 ToldSource parse(KyString rest, const KyString& madeFile) {
-  const auto pathOf = [&](const KyString& way) { return way.isEmpty() ? way : expectedReferencePath(way, madeFile); };
+  const auto toNumber = [](const KyString& text) { return std::wcstoll(text.c_str(), nullptr, 10); };
+  const auto next = [&] {
+    const std::int64_t length = toNumber(cutOff(rest, rest.find(L"|")));
+    (void)cutOff(rest, 1);
+    return cutOff(rest, static_cast<std::size_t>(length));
+  };
+  const auto nextPath = [&] {
+    const KyString way = next();
+    return way.isEmpty() ? way : expectedReferencePath(way, madeFile);
+  };
   ToldSource told;
-  if (const KyString way = rest.left(std::min(rest.find(L"|"), rest.length())); !isNumber(way)) {
-    (void)cutOffField(rest);
-    told.path = pathOf(way);
-    told.unit = cutOffNumber(rest);
-    told.model = rest;
-    return told;
-  }
-  told.unit = cutOffNumber(rest);
-  const std::int64_t marks = cutOffNumber(rest);
-  told.showsNested = (marks & kShowsNested) != 0;
-  told.keepsMasterUnits = (marks & kKeepsMasterUnits) != 0;
-  const bool tellsOrigin = (marks & kTellsOrigin) != 0;
-  const auto model = static_cast<std::size_t>(cutOffNumber(rest)),
-             former = static_cast<std::size_t>(cutOffNumber(rest)),
-             origin = tellsOrigin ? static_cast<std::size_t>(cutOffNumber(rest)) : 0;
-  told.model = cutOff(rest, model);
-  KyString ways = cutOff(rest, former);
-  told.formerPath = pathOf(cutOffField(ways, L"\n"));
-  told.replacedPath = pathOf(ways);
-  if (tellsOrigin) told.originPath = pathOf(cutOff(rest, origin));
-  told.path = pathOf(rest);
+  told.isRenamed = !next().equalsNoCase(splitPath(madeFile).name);
+  told.unit = toNumber(next());
+  told.keepsMasterUnits = toNumber(next()) != 0;
+  told.model = next();
+  told.showsNested = toNumber(next()) != 0;
+  told.path = nextPath();
+  told.formerPath = nextPath();
+  told.replacedPath = nextPath();
+  told.originPath = nextPath();
   return told;
 }
 
@@ -131,6 +112,13 @@ ToldSource askForSource(const KyString& madeFile) {
   const std::optional<KyString>* text = known.find(madeFile);
   if (!text) text = &(known[madeFile] = readText(madeFile));
   return *text ? parse(**text, madeFile) : ToldSource{.isUnread = true};
+}
+
+// Who saves the drawing of a reference under another name goes on from there: no import has made this one, whatever it
+// still tells. What he has imported by name is his anyway, and scripts give that its name when it is whole.
+ToldSource askHowMade(const KyString& path) {
+  const ToldSource told = askForSource(path);
+  return told.isRenamed && !told.isUsers() && hasExtension(path, L".dwg") ? ToldSource() : told;
 }
 
 // Where the source lay before this time. What references became without leave to replace it can be older still.
@@ -241,13 +229,13 @@ class ReferenceFileChoice {
     if (former.isEmpty() || origin.isEmpty() || !isNamedAlike(former, m_target)) return;
     const KyString own = resolveRelativePath(makeRelativePath(origin, former), m_target);
     if (isSameFile(own, path) || isSameFile(own, m_target)) return;
-    if (fileExists(m_target) && fileExists(own) && isDrawnByHand(askForSource(own)))
+    if (fileExists(m_target) && fileExists(own) && isDrawnByHand(askHowMade(own)))
       recordLossOnce(MsLoss::CopiedDrawing, own);
   }
 
   std::optional<MsReferenceUse> findUse(const KyString& path) const {  // none: the file belongs to something else
     if (!fileExists(path)) return MsReferenceUse::Make;
-    const ToldSource told = askForSource(path);
+    const ToldSource told = askHowMade(path);
     if (told.isUnread || !countsAlike(told)) return {};
     if (belongsToSource(path, told)) return isUsersOwn(told) ? MsReferenceUse::Keep : askForLeave(path);
     if (!isOfFormerSource(told)) return {};
@@ -307,7 +295,7 @@ class ReferenceFileChoice {
   // now. The next house in a row can have begun as a copy, too: then what lies beside the user's own design is nearer.
   bool isOriginOfSource(const KyString& path) const {
     const ToldSource source = askForSource(m_wish.source.path), origin = askForSource(source.path);
-    const bool isAnother = !origin.path.isEmpty() && source.originPath && !isSameFile(origin.path, *source.originPath);
+    const bool isAnother = !origin.path.isEmpty() && !isSameFile(origin.path, source.originPath);
     const KyString own = askForSource(m_users).path;
     const KyString nearer = own.isEmpty() ? own : resolveRelativePath(splitPath(path).fileName(), own);
     const bool belongsToNearer = !isSameFile(nearer, source.path) && isCopyOf(path, nearer);
