@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <iterator>
+#include <ranges>
 #include <span>
+#include <utility>
 
 #include "platform/dgn/tables/color_map.h"
 
@@ -10,6 +12,11 @@ namespace {
 
 MsRgb rgb(int red, int green, int blue) {
   return {static_cast<std::uint8_t>(red), static_cast<std::uint8_t>(green), static_cast<std::uint8_t>(blue)};
+}
+
+int distance(const MsRgb& one, const MsRgb& other) {  // squared
+  const int red = one.red - other.red, green = one.green - other.green, blue = one.blue - other.blue;
+  return red * red + green * green + blue * blue;
 }
 
 }  // namespace
@@ -40,7 +47,7 @@ void MsColorTable::fillFromDwgPalette() {
   m_colors[255] = rgb(0, 0, 0);
 }
 
-void MsColorTable::makeRoomFor(const std::vector<MsNumberedColor>& colors) {
+void MsColorTable::makeRoomFor(const std::vector<MsNumberedColor>& colors, const std::bitset<256>& mapped) {
   std::bitset<256> isTaken = m_kept;
   isTaken.set(0).set(kBackgroundColor);
   const auto take = [&](const MsNumberedColor& color) {
@@ -50,12 +57,25 @@ void MsColorTable::makeRoomFor(const std::vector<MsNumberedColor>& colors) {
     isTaken.set(place);
     return true;
   };
+  // From 8 on: people draw most with those before.
+  const auto nearestFree = [&](MsRgb color) {
+    const auto rank = [&](std::size_t place) {
+      return std::pair(isTaken.test(place), distance(m_colors[place], color));
+    };
+    return std::ranges::min(std::views::iota(std::size_t{8}, std::size_t{kBackgroundColor}) | std::views::reverse, {},
+                            rank);
+  };
+  // More, as a traced picture has, would leave too little of the palette to whoever draws on: each becomes the nearest.
+  constexpr std::ptrdiff_t kMostTrueColors = 100;  // with the foreground
+  const bool areTooMany = std::ranges::count(colors, 0, &MsNumberedColor::number) > kMostTrueColors;
   std::vector<MsNumberedColor> missing;
   std::ranges::remove_copy_if(colors, std::back_inserter(missing), take);
   for (MsNumberedColor& color : missing) {
-    if (color.number == 0) color.number = findPaletteNumber(color.rgb, 0), color.rgb = paletteColor(color.number);
+    if (color.number == 0 && (areTooMany || color.rgb == rgb(255, 255, 255)))  // which is the foreground's
+      color.number = findPaletteNumber(color.rgb, 0), color.rgb = paletteColor(color.number);
     if (take(color)) continue;
-    std::size_t place = color.number;
+    if (color.number == 0) isTaken |= mapped;
+    std::size_t place = color.number == 0 ? nearestFree(color.rgb) : color.number;
     if (isTaken[place]) place = kBackgroundColor;
     while (place > 0 && isTaken[place]) --place;
     if (place == 0) return;
@@ -67,9 +87,6 @@ void MsColorTable::makeRoomFor(const std::vector<MsNumberedColor>& colors) {
 std::uint8_t MsColorTableBase::findColor(MsRgb color, std::uint8_t number) const {
   const std::span others = std::span(getColors()).first(kBackgroundColor);
   if (number < others.size() && others[number] == color) return number;
-  const auto distance = [&](const MsRgb& other) {
-    const int red = other.red - color.red, green = other.green - color.green, blue = other.blue - color.blue;
-    return red * red + green * green + blue * blue;
-  };
-  return static_cast<std::uint8_t>(std::ranges::min_element(others, {}, distance) - others.begin());
+  const auto distanceTo = [&](const MsRgb& other) { return distance(other, color); };
+  return static_cast<std::uint8_t>(std::ranges::min_element(others, {}, distanceTo) - others.begin());
 }

@@ -55,8 +55,8 @@ class MsColorTable : public MsColorTableBase {
   void fillFromDwgPalette();  // the drawing's palette, with white at 0 and black at 255
   void setColors(const MsRgbTable& colors) { m_colors = colors; }
   // Those that it lacks take the places of colours that are not among them, where they can that of their number. A true
-  // colour is content with the nearest of the drawing's palette, as in a table that is filled with that.
-  void makeRoomFor(const std::vector<MsNumberedColor>& colors);
+  // colour takes that of the nearest, as other designs may show it in their own colours.
+  void makeRoomFor(const std::vector<MsNumberedColor>& colors, const std::bitset<256>& mapped = {});
 
   void reset() override { fillFromDwgPalette(); }
   const MsRgbTable& getColors() const override { return m_colors; }

@@ -11,6 +11,7 @@
 namespace {
 
 constexpr MsRgb kWhite{255, 255, 255};
+constexpr MsRgb kLightest{247, 247, 247};  // of those that return from a colour table as true colours
 constexpr std::uint16_t kForeground = 7;
 constexpr std::uint16_t kAciByBlock = 0;
 constexpr std::uint16_t kAciByLayer = 256;
@@ -50,6 +51,13 @@ void recordNearColor(MsRgb wanted, MsRgb taken) {
       {std::abs(wanted.red - taken.red), std::abs(wanted.green - taken.green), std::abs(wanted.blue - taken.blue)});
   if (difference < kVisible) return;
   recordLossOnce(MsLoss::NearColor, KyString().format(L"%d/%d/%d", wanted.red, wanted.green, wanted.blue));
+}
+
+// Version 7 has no colour books, and what is nearly white in a table is the foreground, which prints black.
+MsRgb apartFromForeground(MsRgb trueColor) {
+  const MsDatabaseBase* file = currentDgnDatabase();
+  const bool isSafe = !file || !file->isV7() || findPaletteNumber(trueColor, 0) != kForeground;
+  return isSafe ? trueColor : kLightest;
 }
 
 // The file's number for a host colour. What its table does not hold exactly may stand in a colour book.
@@ -183,8 +191,10 @@ std::optional<MsNumberedColor> numberedColorOf(KyCmEntityColor color) {
   const std::uint32_t packed = color.packed();
   const auto index = static_cast<std::uint8_t>(packed);
   if (isByLayerEntityColor(color) || isByBlockEntityColor(color)) return std::nullopt;
-  if (color.colorMethod() == ColorMethod::TrueColor)
-    return MsNumberedColor{0, {static_cast<std::uint8_t>(packed >> 16), static_cast<std::uint8_t>(packed >> 8), index}};
+  if (color.colorMethod() == ColorMethod::TrueColor) {
+    const MsRgb rgb{static_cast<std::uint8_t>(packed >> 16), static_cast<std::uint8_t>(packed >> 8), index};
+    return MsNumberedColor{0, apartFromForeground(rgb)};
+  }
   if (color.colorMethod() == ColorMethod::Foreground) return MsNumberedColor{0, kWhite};
   if (color.colorMethod() != ColorMethod::Index) return std::nullopt;
   return index == kForeground ? MsNumberedColor{0, kWhite} : MsNumberedColor{index, paletteColor(index)};

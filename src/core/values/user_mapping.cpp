@@ -136,6 +136,16 @@ bool mapLineWeightDgn2Dwg(std::uint32_t dgnWeight, std::int32_t& lineWeight) {
                 });
 }
 
+std::bitset<256> mappedDgnColors() {
+  std::bitset<256> numbers;
+  const IDgnMappingSetup* setup = currentTransSetup() ? currentMappingSetup(TransDirection::Export) : nullptr;
+  for (std::uint32_t i = 0; setup && i < setup->getColorCount(); ++i) {
+    const IDgnMappingItemColor* item = setup->getColorItem(i);
+    if (item && !item->isDgnUnset()) numbers.set(item->getDgnColor() & 0xFF);
+  }
+  return numbers;
+}
+
 bool mapColorDwg2Dgn(const KyCmColor& color, std::uint32_t& dgnColor) {
   return lookUp(TransDirection::Export, &MsMappingCaches::hostColors, color, dgnColor,
                 [&](const IDgnMappingSetup& setup) -> std::optional<std::uint32_t> {

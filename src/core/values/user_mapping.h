@@ -2,6 +2,7 @@
 // the other way round.
 #pragma once
 
+#include <bitset>
 #include <map>
 
 #include "core/session/host_records.h"
@@ -33,4 +34,5 @@ bool mapColorDgn2Dwg(std::uint32_t dgnColor, KyCmColor& color);
 bool mapLineWeightDgn2Dwg(std::uint32_t dgnWeight, std::int32_t& lineWeight);
 bool mapColorDwg2Dgn(const KyCmColor& color, std::uint32_t& dgnColor);
 bool mapEntityColorDwg2Dgn(KyCmEntityColor color, std::uint32_t& dgnColor);
+std::bitset<256> mappedDgnColors();  // that an export gives to entities
 bool mapLineWeightDwg2Dgn(std::int32_t lineWeight, std::uint32_t& dgnWeight);

@@ -10,6 +10,7 @@
 #include "core/session/trans_context.h"
 #include "core/values/formats.h"
 #include "core/values/placement.h"
+#include "core/values/user_mapping.h"
 #include "platform/host/annotation/db_attribute.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_database.h"
@@ -212,7 +213,7 @@ Status exportLayoutToV7(KyDbDatabase& drawing, KyDbObjectId layoutId, MsV7Databa
   file.setDrawingScale(context.placement().scale());
   file.getColorTable()->reset();
   if (known.getColors()) file.getColorTable()->setColors(*known.getColors());
-  file.getColorTable()->makeRoomFor(findUsedColors(drawing));
+  file.getColorTable()->makeRoomFor(findUsedColors(drawing), mappedDgnColors());
   setRange(*layout, *file.model().getSettings());
   const double linetypeScale = linetypeScaleOfModel(drawing);
   file.setLinetypeScale(linetypeScale);  // of sheets too, which show the dashes of the model

@@ -89,12 +89,41 @@ TEST_F(V7Losses, AnExportTellsWhatItLeavesOut) {
              L"Layers are no longer locked or kept out of plots: 3 (L0, L1, L2)."}));
 }
 
-TEST_F(V7Losses, ColoursThatLookDifferentAreToldOnce) {
-  for (const KyCmColor& color : {KyCmColor::fromRgb(184, 176, 240), KyCmColor::fromRgb(184, 176, 240),
-                                 KyCmColor::fromRgb(254, 2, 1), KyCmColor::fromRgb(0, 0, 255)}) {
-    Drawing::write<KyDbEntity>(addLine())->setColor(color);
+// Designs that attach this one may show the places of its table in their own colours.
+TEST_F(V7Losses, TrueColoursTakeUnusedPlacesOfColoursLikeThem) {
+  const KyCmColor green = KyCmColor::fromRgb(0, 155, 72), teal = KyCmColor::fromIndex(143),
+                  pen = KyCmColor::fromIndex(7), pale = KyCmColor::fromRgb(247, 247, 247);
+  const std::pair<KyCmColor, KyCmColor> cases[] = {
+      {green, green}, {teal, teal}, {pen, pen}, {KyCmColor::fromRgb(255, 255, 255), pale}};
+  for (const auto& [given, returned] : cases) Drawing::write<KyDbEntity>(addLine())->setColor(given);
+  EXPECT_EQ(notesOfExport(), Notes());
+  Drawing copy;
+  ASSERT_EQ(importFile(target(), copy), Status::Ok);
+  const auto lines = entitiesOf(copy.database.modelSpaceId());
+  ASSERT_EQ(lines.size(), std::size(cases));
+  for (std::size_t i = 0; i < lines.size(); ++i) EXPECT_EQ(lines[i]->color(), cases[i].second) << i;
+  ASSERT_EQ(readDesign(target()), Status::Ok);
+  const auto& line = static_cast<const MsV7GrElement&>(*elements(v7::type::kLine).front());
+  EXPECT_EQ(paletteColor(line.getColor()), paletteColor(143));
+}
+
+// So many would take the places of red and green, too, which others go on drawing with.
+TEST_F(V7Losses, TheColoursOfAPictureBecomeTheNearestOfThePalette) {
+  const auto add = [&](const KyCmColor& color) { Drawing::write<KyDbEntity>(addLine())->setColor(color); };
+  for (int i = 0; i < 2 * 343; ++i) {  // all that lie 40 apart, twice
+    const auto part = [i](int steps) { return static_cast<std::uint8_t>(i / steps % 7 * 40); };
+    add(KyCmColor::fromRgb(part(1), part(7), part(49)));
   }
-  EXPECT_EQ(notesOfExport(), Notes{L"Colours became the nearest of the 256 that version 7 has: 1 (184/176/240)."});
+  add(KyCmColor::fromRgb(255, 255, 255));
+  const Notes notes = notesOfExport();
+  ASSERT_EQ(notes.size(), 1u);
+  EXPECT_TRUE(notes[0].startsWith(L"Colours became the nearest of the 256 that version 7 has: ")) << notes[0].toUtf8();
+  Drawing copy;
+  ASSERT_EQ(importFile(target(), copy), Status::Ok);
+  for (const KyDbEntity* entity : entitiesOf(copy.database.modelSpaceId())) {
+    ASSERT_EQ(entity->color().colorMethod(), ColorMethod::Index);
+    ASSERT_NE(entity->color().colorIndex(), 7);
+  }
 }
 
 TEST_F(V7Losses, AGradientBecomesAFillOfItsFirstColor) {
