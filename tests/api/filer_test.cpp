@@ -120,6 +120,7 @@ TEST_F(Filer, HandsOverEachElementWithItsAttributes) {
   EXPECT_EQ(attributes->getLinkValue(0), 345u);
   EXPECT_EQ(attributes->getEntityNumber(0), 12u);
   EXPECT_EQ(attributes->getLinkValue(-1), 0u);
+  EXPECT_TRUE(entities().at(0)->extendedData().empty());  // which would hold them a second time
 
   ASSERT_TRUE(filer->nextEntities(ids, level, attributes));
   EXPECT_EQ(level, 4u);

@@ -738,8 +738,8 @@ TEST_P(ToldLosses, HaveTheirNumber) {
       {"import plan.dgn plan.dwg",
        [this] {
          const v7words::Words link = v7words::linkage(0x5E62, {0x0F81, 7, 1234, 0, 0, 0});
-         const v7words::Words line = v7words::line({}, {0, 0, 0}, {1000, 0, 0});
-         V7Design().add(line).add(v7words::withLinkages(line, {link})).save(path(L"plan.dgn"));
+         const v7words::Words line = v7words::withLinkages(v7words::line({}, {0, 0, 0}, {1000, 0, 0}), {link});
+         V7Design().add(v7words::complex(12, {}, {line})).save(path(L"plan.dgn"));
        },
        "Elements lost their links to the rows of databases: 1.\n"},
       {"export plan.dwg plan.dgn --v8", drawing([](Drawing& plan) {

@@ -6,6 +6,9 @@
 #include <cmath>
 #include <string_view>
 
+#include "common/drawing/host_xdata.h"
+#include "common/drawing/map_xdata.h"
+#include "core/session/losses.h"
 #include "core/values/names.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
@@ -345,10 +348,22 @@ double sumOf(const MsSymbolMeasures& measures) {
   return std::isfinite(sum) ? sum : 0.0;  // of a damaged design it can be anything
 }
 
+// Each cell leads to rows of its own: with them, no two would be alike. Its reference keeps those of the cell itself.
+void dropLinks(const KyDbBlockTableRecord& block) {
+  const KyDbXData none{{xdatacode::kApplication, KyString(kMapApplication)}};
+  for (const KyDbObjectId id : block.entityIds()) {
+    const auto* linked = kydbPeek<KyDbEntity>(id);
+    if (!linked || linked->extendedData(kMapApplication).empty()) continue;
+    const KyDbOpened<KyDbEntity> part(id, OpenMode::Write);
+    if (part && succeeded(part->setExtendedData(none))) recordLoss(MsLoss::DatabaseLink);
+  }
+}
+
 }  // namespace
 
 KyDbObjectId MsBlocksOfCells::findOrAdd(const KyString& name, const KyDbBlockTableRecord& block,
                                         const KyGeMatrix3d& matrix, bool isInSteps, KyGeMatrix3d& turn) {
+  dropLinks(block);
   MsSymbolMeasures measures;
   const bool isSymbol = readSymbol(block, m_reaches, measures);
   turn = isSymbol ? turnOf(matrix, isInSteps) : KyGeMatrix3d();

@@ -1,6 +1,8 @@
 #include "common/drawing/map_xdata.h"
 
-#include "core/values/xdata_value.h"
+#include "common/drawing/host_xdata.h"
+#include "core/session/losses.h"
+#include "core/session/module_state.h"
 
 namespace {
 
@@ -81,4 +83,17 @@ bool mapFeatureXData(const KyDbXData& items, std::size_t& position, std::optiona
   }
   ++position;
   return true;
+}
+
+void keepLinksAsXData(const std::vector<MsMapLink>& links, KyDbObject& object) {
+  if (links.empty() || moduleState().filerSession) return;
+  KyDbXData data{{xdatacode::kApplication, KyString(kMapApplication)}};
+  for (const auto& [entityNumber, link] : links) {
+    data.push_back({xdatacode::kText, KyString(L"mslink")});
+    data.push_back({xdatacode::kLong, static_cast<std::int32_t>(link)});
+    data.push_back({xdatacode::kText, KyString(L"entityno")});
+    data.push_back({xdatacode::kShort, static_cast<std::int16_t>(entityNumber)});
+  }
+  if (failed(registerApplication(kMapApplication)) || failed(object.setExtendedData(data)))
+    recordLoss(MsLoss::DatabaseLink);
 }

@@ -1,5 +1,5 @@
 // The extended data in which a mapping application keeps what an element of a design file was: keys, each followed by
-// its value. Every function looks at the key at the position; when the key and its value are what it knows, the
+// its value. Every map function looks at the key at the position; when the key and its value are what it knows, the
 // position moves on to the value.
 #pragma once
 
@@ -33,3 +33,15 @@ struct MsFeatureRecord {
   bool operator==(const MsFeatureRecord&) const = default;
 };
 bool mapFeatureXData(const KyDbXData& items, std::size_t& position, std::optional<MsFeatureRecord>& record);
+
+// Of an element of any version. Some programs give every element a link without a row.
+template <class Linkages>
+std::vector<MsMapLink> linksToRows(const Linkages& linkages) {
+  std::vector<MsMapLink> links;
+  for (const auto& [entityNumber, link] : linkages) {
+    if (entityNumber || link) links.push_back({entityNumber, static_cast<std::uint32_t>(link)});
+  }
+  return links;
+}
+// On an import, where an export looks for them. The filer hands them out by itself.
+void keepLinksAsXData(const std::vector<MsMapLink>& links, KyDbObject& object);

@@ -67,6 +67,7 @@ Status MsV7TextNode::toDwgEntities(MsDwgEntities& entities) {
   entities.clear();
   if (!currentV7Database()) return Status::Busy;
   if (getChildCount() == 0) return Status::Ok;
+  recordLostLinks();
   if (const MsV7Text* first = text(0)) setColor(first->getColor());  // the header shows nothing itself
   if (isExplodeTextNodeOption() || !fitsOneMText()) return toDwgTexts(entities);
   if (std::abs(text(0)->getHeight()) < kTiny || std::abs(text(0)->getLength()) < kTiny) return Status::Ok;

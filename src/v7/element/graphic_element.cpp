@@ -203,6 +203,7 @@ Status MsV7GrElement::fixCountsWithComponents(MsByteStream& stream, std::uint32_
 std::uint32_t MsV7GrElement::estimateWords() const {
   std::uint32_t words = MsV7Element::estimateWords() + 4;
   if (!m_extras) return words;
+  words += 8 * static_cast<std::uint32_t>(m_extras->databaseLinkages.size());
   if (const MsLineStyleModifiers* record = getModifiers()) {
     words += 6 + 3;
     for (const MsLineStyleModifiers::Value& value : MsLineStyleModifiers::kValues)

@@ -91,7 +91,9 @@ class MsV7GrElement : public MsV7Element {
   [[nodiscard]] Status applyColor(KyDbObject& object) const { return applyColor(object, m_color); }
   [[nodiscard]] Status applyColor(KyDbObject& object, std::uint8_t color) const;  // one that only a part of it has
   KyDbObjectId getDwgLayer(MsV7Database& file) const;                             // made when missing
-  [[nodiscard]] virtual Status setDwgProperties(KyDbObject& object);  // the extended data that an export kept
+  // The extended data that an export kept, and links to databases.
+  [[nodiscard]] virtual Status setDwgProperties(KyDbObject& object);
+  void recordLostLinks() const;  // of components that get no entity of their own
 
   // Gives a new entity the properties of the element and puts it into the drawing.
   [[nodiscard]] Status postDwgEntity(std::unique_ptr<KyDbEntity> entity, KyDbBlockTableRecord& target,

@@ -1,6 +1,7 @@
-// The extended data that an export kept in tags, back on the host entities that an import makes.
+// The extended data that an export kept in tags, and links to databases, on the host entities that an import makes.
 #include "common/drawing/host_xdata.h"
 
+#include "core/session/losses.h"
 #include "core/values/names.h"
 #include "v7/element/graphic_element.h"
 #include "v7/file/database.h"
@@ -28,7 +29,14 @@ Status restoreGroup(std::span<const KyDbXDataItem> items, KyDbXData& restored, M
 
 }  // namespace
 
+void MsV7GrElement::recordLostLinks() const {
+  for (std::size_t i = 0; i < getChildCount(); ++i) {
+    if (!linksToRows(getChild(i)->getDatabaseLinkages()).empty()) recordLoss(MsLoss::DatabaseLink);
+  }
+}
+
 Status MsV7GrElement::setDwgProperties(KyDbObject& object) {
+  keepLinksAsXData(linksToRows(getDatabaseLinkages()), object);
   MsV7Database* file = currentV7Database();
   std::uint32_t id = 0;
   if (!file || getLinkage7D2F(id) == MsV7IdState::None) return Status::Ok;

@@ -134,8 +134,7 @@ class MsV7Database final : public MsDatabaseBase {
   struct ReadLosses {                                                          // what the reader passed over
     std::uint32_t solids = 0;
     std::uint32_t unread = 0;
-    std::uint32_t linked = 0;  // elements with links to databases, which drawings have no place for
-    bool isCutOff = false;     // the file ends within an element
+    bool isCutOff = false;  // the file ends within an element
   };
   ReadLosses& readLosses() { return m_readLosses; }
   const MsDrawnWidth& getDrawnWidth() const { return m_drawnWidth; }  // of the elements that the file held; UORs

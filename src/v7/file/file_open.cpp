@@ -21,9 +21,6 @@ bool hasDesignSize(const KyString& path) {
   return fileIdentity(path, file) && file.size >= MsV7DgnFileHeader::kBytes && file.size <= UINT32_MAX;
 }
 
-// Some programs give every element a link without a row.
-bool leadsToRow(const MsV7DatabaseLinkage& linkage) { return linkage != MsV7DatabaseLinkage(); }
-
 // The extended data of the entities within a block stands among the components. Copies of a cell repeat it, ids and
 // all.
 void enterEntryListTags(const MsV7Element& parent, MsV7Database& file) {
@@ -153,7 +150,6 @@ void MsV7Database::noteLevelsAndLineStyles(const MsV7Element& top, std::vector<c
       m_levelOfNumber[number] = m_levels.emplace_back(std::make_unique<MsV7Level>(this, number)).get();
     }
     element.collectLineStyles(m_lineStyles, m_lineStyleSettings);
-    if (!element.isDeleted() && std::ranges::any_of(element.getDatabaseLinkages(), leadsToRow)) ++m_readLosses.linked;
     for (std::size_t i = 0; i < element.getChildCount(); ++i) {
       const MsV7Element* component = element.getChild(i);
       if (component && component->isGraphic()) visited.push_back(component);

@@ -234,6 +234,7 @@ Status MsV7ComplexGraphBase::toDwgBlockReference(KyDbBlockTableRecord& target, K
 Status MsV7ComplexGraphBase::postWhole(std::unique_ptr<KyDbEntity> entity, const std::vector<int>& firstVertices,
                                        KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
   if (Status status = postDwgEntity(std::move(entity), target, ids); failed(status)) return status;
+  if (!firstVertices.empty()) recordLostLinks();
   MsV7Database* file = currentV7Database();
   for (std::size_t i = 0; file && i < getChildCount(); ++i) {
     std::uint32_t id;

@@ -43,7 +43,6 @@ void recordReadLosses(MsV7Database& file) {
   const MsV7Database::ReadLosses& losses = file.readLosses();
   recordLoss(MsLoss::SolidElement, {}, losses.solids);
   recordLoss(MsLoss::UnreadElement, {}, losses.unread);
-  recordLoss(MsLoss::DatabaseLink, {}, losses.linked);
   const KyString unit = file.getFileHeader()->getMasterUnitName();
   if (MsV7Unit known; !lookupV7Unit(unit, known)) recordLoss(MsLoss::UnknownUnit, unit);
   if (losses.isCutOff) recordFileLoss(MsLoss::CutOffDesign, file.getFileName());

@@ -177,6 +177,7 @@ Status MsElement::applyXDataOrWait(KyDbObject& object) const {
   if (!m_extras) return Status::Ok;
   if (Status status = applyHyperlinksToDwg(m_extras->hyperlinks, object); failed(status))
     return status;  // they never wait
+  keepLinksAsXData(linksToRows(m_extras->databaseLinkages), object);
   MsDatabase* file = currentV8Database();
   if (!file || !hasUnresolvedHandle(getXDataItems(), *file)) return applyXDataToDwg(object);
   auto& waiting = file->conversionData<WaitingObjects>();

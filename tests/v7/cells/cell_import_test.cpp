@@ -62,6 +62,18 @@ TEST_F(V7Cells, ShowTheirComponentsInPlaceAlsoNested) {
   }
 }
 
+// Each part of a town's valves leads to a row of its own.
+TEST_F(V7Cells, ShareABlockWhateverRowsTheirPartsLeadTo) {
+  V7Design design;
+  for (const std::uint16_t row : {1, 2}) {
+    const Words link = v7words::linkage(0x5E62, {0x0F81, 7, row, 0, 0, 0});
+    const Words part = v7words::withLinkages(line(row, 0, row + 1, 0), {link});
+    design.add(v7words::cell({}, {"VALVE", {row * kMetre, 0, 0}}, {part}));
+  }
+  ASSERT_EQ(import(design), Status::Ok);
+  EXPECT_EQ(reference(0).block(), reference(1).block());
+}
+
 // Cells of one name can hold different components; those that are alike share a block.
 TEST_F(V7Cells, ShareABlockOnlyWhenTheyAreAlike) {
   drawing.addBlock(L"DOOR");

@@ -167,11 +167,14 @@ TEST_F(ForeignDesign, ALineThatAPatternFollowsIsHidden) {
   EXPECT_EQ(areShown, (std::vector<bool>{false, true, false}));
 }
 
-TEST_F(ForeignDesign, OnlyLinksToARowAreToldAsLost) {
+TEST_F(ForeignDesign, OnlyLinksToARowAreKeptOrToldAsLost) {
   for (const std::uint16_t row : {0, 1}) {
-    const Words link = linkage(0x5E62, {0x0F81, 0, row, 0, 0, 0});
-    const auto notes = notesOf([&] { ASSERT_EQ(import(V7Design().add(withLinkages(lineTo(1), {link}))), Status::Ok); });
+    const Words linked = withLinkages(lineTo(1), {linkage(0x5E62, {0x0F81, 0, row, 0, 0, 0})});
+    const V7Design design = V7Design().add(linked).add(complex(12, {}, {linked}));  // which has no link itself
+    Drawing made;
+    const auto notes = notesOf([&] { ASSERT_EQ(import(design, made), Status::Ok); });
     EXPECT_EQ(notes.size(), row) << "links";
+    EXPECT_EQ(entitiesOf(made.database.modelSpaceId())[0]->extendedData().empty(), row == 0);
   }
 }
 

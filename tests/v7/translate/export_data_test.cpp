@@ -152,6 +152,50 @@ TEST_F(ExportedData, OfAMappingApplicationGoesBackIntoTheElement) {
   EXPECT_EQ(*line.getIdRecord(), (MsV7IdRecord{99, 0, 0, 0, 4}));
 }
 
+TEST_F(ExportedData, LinksToDatabasesComeBack) {
+  for (const wchar_t* name : {kMapApplication, L"NOTES"}) registerApplication(name);
+  const KyDbXData notes{{1001, KyString(L"NOTES")}, text(L"oak")};
+  const KyDbXData links =
+      mapData({{L"mslink", wide(100000)}, {L"entityno", narrow(3)}, {L"mslink", wide(7)}, {L"entityno", narrow(-1)}});
+  auto parcel = std::make_unique<KyDbPolyline>();
+  for (const double bulge : {0.0, 0.5, 0.0}) (void)parcel->addVertexAt(0, {9 * bulge, 1 - bulge}, bulge);
+  parcel->setClosed(true);
+  auto paragraph = std::make_unique<KyDbMText>();
+  paragraph->setContents(L"12\\Pa");
+  const KyDbObjectId block = drawing.addBlock(L"POINT");
+  drawing.add(std::make_unique<KyDbCircle>(KyGePoint3d(), KyGeVector3d::kUnitZ, 1.0), block);
+  for (const KyDbObjectId id :
+       {drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0})), drawing.add(std::move(parcel)),
+        drawing.add(std::make_unique<KyDbText>(KyGePoint3d(), L"12")), drawing.add(std::move(paragraph)),
+        drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block))}) {
+    const auto entity = Drawing::write<KyDbEntity>(id);
+    ASSERT_TRUE(succeeded(entity->setExtendedData(notes)) && succeeded(entity->setExtendedData(links)));
+  }
+  for (const Version version : {Version::V7, Version::V8}) {
+    const auto all = goAndComeBack(version, false, drawing);
+    EXPECT_EQ(all.size(), 5u);
+    for (const KyDbEntity* one : all) {
+      EXPECT_EQ(one->extendedData(kMapApplication), links) << one->isA()->name();
+      EXPECT_EQ(one->extendedData(L"NOTES"), notes) << one->isA()->name();
+    }
+  }
+}
+
+TEST_F(ExportedData, LinksCountInTheSizeOfABlock) {
+  registerApplication(kMapApplication);
+  const KyDbXData link = mapData({{L"mslink", wide(7)}, {L"entityno", narrow(3)}});
+  const KyDbObjectId block = drawing.addBlock(L"TERRACE");
+  for (int i = 0; i < 2000; ++i) {
+    const KyDbObjectId id = drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1.0 * i, 1, 0}), block);
+    ASSERT_EQ(Drawing::write<KyDbLine>(id)->setExtendedData(link), Status::Ok);
+  }
+  drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
+  const auto all = goAndComeBack(Version::V7, false, drawing);
+  const auto lines = entitiesOf(onlyOf<KyDbBlockReference>(all).block());
+  EXPECT_EQ(lines.size(), 2000u);
+  for (const KyDbEntity* line : lines) ASSERT_EQ(line->extendedData(), link);
+}
+
 TEST_F(ExportedData, BecomesValuesOfTheTagSetsGiven) {
   registerApplication(kMapApplication);
   addLine(mapData({{L"WALLS.WIDTH", {1040, 0.24}}, {L"WALLS.NAME", narrow(1)}, {L"DOORS.NAME", text(L"oak")}}));
