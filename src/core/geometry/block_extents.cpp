@@ -1,10 +1,24 @@
 #include "core/geometry/block_extents.h"
 
+#include <algorithm>
+
 #include "core/values/nesting.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_underlay.h"
+
+namespace {
+
+// Many programs leave it at 0,0, however far away the block lies.
+bool hasHiddenAttribute(const KyDbBlockReference& reference) {
+  return std::ranges::any_of(reference.attributeIds(), [](KyDbObjectId id) {
+    const auto* attribute = kydbPeek<KyDbAttribute>(id);
+    return attribute && attribute->isInvisible();
+  });
+}
+
+}  // namespace
 
 KyDbExtents computeBlockExtents(const KyDbBlockTableRecord* block, InsertionPoints points) {
   KyDbExtents extents;
@@ -23,16 +37,24 @@ KyDbExtents computeBlockExtents(const KyDbBlockTableRecord* block, InsertionPoin
 
 KyDbExtents MsOwnExtents::of(const KyDbEntity& entity) {
   KyDbExtents extents;
-  if (KyDbUnderlayReference::cast(&entity)) return extents;
-  const auto* reference = KyDbBlockReference::cast(&entity);
-  const Contents* shown = reference ? &contentsOf(reference->block()) : nullptr;
-  if (!shown || !shown->holdsReferences) {
+  if (!holdsUncounted(entity)) {
     (void)entity.getGeomExtents(extents);  // without any the box stays empty
-    return extents;
+  } else if (const auto* reference = KyDbBlockReference::cast(&entity)) {
+    extents = contentsOf(reference->block()).extents;
+    if (!extents.isEmpty()) extents.transformBy(reference->blockTransform());
+    for (const KyDbObjectId id : reference->attributeIds()) {
+      const auto* attribute = kydbPeek<KyDbAttribute>(id);
+      KyDbExtents box;
+      if (attribute && !attribute->isInvisible() && succeeded(attribute->getGeomExtents(box))) extents.addExtents(box);
+    }
   }
-  extents = shown->extents;
-  if (!extents.isEmpty()) extents.transformBy(reference->blockTransform());
   return extents;
+}
+
+bool MsOwnExtents::holdsUncounted(const KyDbEntity& entity) {
+  const auto* reference = KyDbBlockReference::cast(&entity);
+  return KyDbUnderlayReference::cast(&entity) ||
+         (reference && (hasHiddenAttribute(*reference) || contentsOf(reference->block()).holdsUncounted));
 }
 
 // Drawings can show a block thousands of times. One that shows itself, or lies too deep, counts as empty there.
@@ -48,14 +70,12 @@ const MsOwnExtents::Contents& MsOwnExtents::contentsOf(KyDbObjectId id) {
 }
 
 MsOwnExtents::Contents MsOwnExtents::look(const KyDbBlockTableRecord& block) {
-  Contents contents{.holdsReferences = !block.path().isEmpty(), .extents = {}};
-  if (contents.holdsReferences) return contents;
+  Contents contents{.holdsUncounted = !block.path().isEmpty(), .extents = {}};
+  if (contents.holdsUncounted) return contents;
   for (const KyDbObjectId id : block.entityIds()) {
     const KyDbOpened<KyDbEntity> entity(id, OpenMode::Read);
     if (!entity) continue;
-    const auto* reference = KyDbBlockReference::cast(entity.get());
-    contents.holdsReferences |=
-        KyDbUnderlayReference::cast(entity.get()) || (reference && contentsOf(reference->block()).holdsReferences);
+    contents.holdsUncounted |= holdsUncounted(*entity);
     contents.extents.addExtents(of(*entity));
   }
   return contents;

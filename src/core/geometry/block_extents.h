@@ -15,7 +15,8 @@ class KyDbEntity;
 enum class InsertionPoints : std::uint8_t { Count, LeaveOut };
 KyDbExtents computeBlockExtents(const KyDbBlockTableRecord* block, InsertionPoints points = InsertionPoints::Count);
 
-// Without insertion points and what external references show, at any depth. Each block is measured once.
+// Without insertion points, hidden attributes and what external references show, at any depth. Each block is measured
+// once.
 class MsOwnExtents {
  public:
   KyDbExtents of(const KyDbBlockTableRecord& block) { return look(block).extents; }
@@ -23,9 +24,10 @@ class MsOwnExtents {
 
  private:
   struct Contents {
-    bool holdsReferences = true;
+    bool holdsUncounted = true;  // references or hidden attributes
     KyDbExtents extents;
   };
+  bool holdsUncounted(const KyDbEntity& entity);
   const Contents& contentsOf(KyDbObjectId id);
   Contents look(const KyDbBlockTableRecord& block);
 

@@ -64,11 +64,12 @@ KyDbExtents extentsOfReferences(const KyDbBlockTableRecord& block, const DesignP
 
 // As much as fits, also enlarged: insertion points can lie outside, and what external references show too.
 KyDbExtents extentsToPlace(const KyDbBlockTableRecord& block, const DesignPlane& plane, double shownScale = 1.0) {
+  const DesignPlane enlarged = plane.scaledBy(std::max(shownScale, 1.0));
   KyDbExtents extents;
   for (const InsertionPoints points : {InsertionPoints::Count, InsertionPoints::LeaveOut}) {
     extents = computeBlockExtents(&block, points);
-    const bool fitsEnlarged = points == InsertionPoints::LeaveOut || plane.holdsBase(extents, shownScale);
-    if (fitsEnlarged && !(plane.fit(extents).scale() < 1.0)) return extents;
+    const bool holdsBase = points == InsertionPoints::LeaveOut || plane.holdsBase(extents, shownScale);
+    if (holdsBase && !(enlarged.fit(extents).scale() < 1.0)) return extents;
   }
   const KyDbExtents own = MsOwnExtents().of(block);
   const KyDbExtents rest = own.isEmpty() ? extentsOfReferences(block, plane) : own;

@@ -19,6 +19,7 @@
 #include "v7/annotation/text.h"
 #include "v7/cells/shared_cell.h"
 #include "v7/file/database.h"
+#include "v7/geometry/design_cube.h"
 
 namespace {
 
@@ -244,6 +245,7 @@ Status MsV7Tag::exportBlockAttributes(const KyDbTaggedText& attribute, KyDbObjec
                     tag.m_isInvisible = !showsAttribute(attribute);
                     tag.m_isRelativeToOrigin = true;
                     tag.m_origin = difference(toDesign(tagPoint(line)), anchor);
+                    if (!isInsideDesignPlane(tag.m_origin, is3D)) tag.m_origin = {};  // a hidden one can lie anywhere
                   });
 }
 

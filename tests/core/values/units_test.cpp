@@ -165,6 +165,51 @@ TEST_F(PlacementTest, ThePlaneReachesToInsertionPointsWhereItCan) {
   EXPECT_TRUE(isNear(findPlaceInPlane(*block, true, model.settings).globalOrigin, {-2000e6, 0, 0}));
 }
 
+// Also in a block that lies at 0,0.
+TEST_F(PlacementTest, AHiddenAttributeNeedsNoRoom) {
+  const KyDbObjectId point = drawing.addBlock(L"Point"), plan = drawing.addBlock(L"Plan");
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 1, 0}), point);
+  const KyDbObjectId placed =
+      drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{9000, 9000, 0}, point), plan);
+  auto number = std::make_unique<KyDbAttribute>(KyGePoint3d(), L"7", L"NUMBER");
+  ASSERT_EQ(Drawing::write<KyDbBlockReference>(placed)->appendAttribute(number.get()), Status::Ok);
+  const KyDbOpened<KyDbAttribute> attribute(number.release());
+  drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), plan));
+  for (const bool isHidden : {false, true}) {
+    attribute->setInvisible(isHidden);
+    const auto layout = Drawing::read<KyDbBlockTableRecord>(drawing.database.modelSpaceId());
+    EXPECT_DOUBLE_EQ(findPlaceInPlane(*layout, true, model.settings).placement.scale(), isHidden ? 1.0 : 0.1);
+  }
+}
+
+// A survey that shows enlarged fits as it is, but not as it shows.
+TEST_F(PlacementTest, AHiddenAttributeNeedsNoRoomInWhatShowsEnlarged) {
+  const KyDbObjectId point = drawing.addBlock(L"Point"), survey = drawing.addBlock(L"Survey");
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 1, 0}), point);
+  KyGePoint3d place{1500, 1500, 0};
+  const KyDbObjectId placed = drawing.add(std::make_unique<KyDbBlockReference>(place, point), survey);
+  auto number = std::make_unique<KyDbAttribute>(KyGePoint3d(), L"7", L"NUMBER");
+  number->setInvisible(true);
+  ASSERT_EQ(Drawing::write<KyDbBlockReference>(placed)->appendAttribute(number.get()), Status::Ok);
+  (void)number.release()->close();
+  place.transformBy(computeBlockV7PlacementTransform(*Drawing::read<KyDbBlockTableRecord>(survey), &model, 10.0));
+  EXPECT_LT(place.distanceTo({}), 10.0) << place.x;
+}
+
+// A spot height shows nothing else.
+TEST_F(PlacementTest, AVisibleAttributeTakesRoomBesideAHiddenOne) {
+  const KyGePoint3d place{9000, 9000, 0};
+  const KyDbObjectId spot = drawing.add(std::make_unique<KyDbBlockReference>(place, drawing.addBlock(L"Spot")));
+  for (const KyGePoint3d& point : {KyGePoint3d(), place}) {
+    auto attribute = std::make_unique<KyDbAttribute>(point, L"7", L"NUMBER");
+    attribute->setInvisible(point == KyGePoint3d());
+    ASSERT_EQ(Drawing::write<KyDbBlockReference>(spot)->appendAttribute(attribute.get()), Status::Ok);
+    (void)attribute.release()->close();
+  }
+  const auto layout = Drawing::read<KyDbBlockTableRecord>(drawing.database.modelSpaceId());
+  EXPECT_TRUE(isNear(MsOwnExtents().of(*layout).minPoint(), place));
+}
+
 // What attaches a design knows its plane. A unit of the drawing has a million UORs, and the plane some 4295 units.
 TEST_F(PlacementTest, AFileKeepsTheOriginThatItBeginsWith) {
   const KyDbObjectId line = drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d()));

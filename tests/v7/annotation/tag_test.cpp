@@ -450,6 +450,20 @@ TEST_F(V7Attributes, HiddenLeaningAndMirroredOnesStaySo) {
   EXPECT_NE(leaning->isMirroredInX(), leaning->isMirroredInY());  // seen from behind
 }
 
+// Many programs leave hidden ones at 0,0.
+TEST_F(V7Attributes, AHiddenOneTooFarAwayComesToItsBlock) {
+  const KyDbObjectId point = drawing.addBlock(L"POINT");
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}), point);
+  addAttributeDefinition(drawing, point, L"NUMBER", L"?", {}, Attribute::Invisible);
+  const KyGePoint3d place{3512345, 5212345, 0};
+  const KyDbObjectId id = placeBlock(drawing, point, KyGeMatrix3d::translation(place.toVector()), {{L"NUMBER", L"7"}});
+  const KyDbObjectId number = kydbPeek<KyDbBlockReference>(id)->attributeIds().at(0);
+  ASSERT_EQ(Drawing::write<KyDbAttribute>(number)->setPosition({}), Status::Ok);
+  const auto returned = onlyOf<KyDbBlockReference>(comeBack(Dimension::In2D)).openAttribute(0, OpenMode::Read);
+  EXPECT_EQ(returned->textString(), L"7");
+  EXPECT_TRUE(isNear(returned->position(), place, 1e-3));
+}
+
 TEST_F(V7Tags, LongNamesKeepTheEndThatTellsThemApart) {
   const KyDbObjectId door = drawing.addBlock(L"DOOR");
   std::map<KyString, KyString> values;
