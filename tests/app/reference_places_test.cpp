@@ -108,6 +108,29 @@ TEST_P(ReferencePlaces, APlanLiesAboveWhatItIsDrawnOn) {
   expectTheSame(L"plan.dwg", L"out\\back.dwg");
 }
 
+// The survey's own layers show all the same.
+TEST_P(ReferencePlaces, APlanLiesAboveASurveyWhoseLayerIsOff) {
+  Drawing survey, plan;
+  const KyDbObjectId green = addRecord<KyDbLayerTableRecord>(survey, SymbolTable::Layer, L"Green")->objectId();
+  ASSERT_EQ(Drawing::write<KyDbEntity>(fill(survey, box(0, 0, 20, 8), 3))->setLayer(green), Status::Ok);
+  ASSERT_EQ(survey.database.saveAs(path(L"survey.dwg")), Status::Ok);
+  const auto addLine = [&](double y) {
+    const KyDbObjectId line = plan.add(std::make_unique<KyDbLine>(KyGePoint3d{2, y, 0}, KyGePoint3d{70, y, 0}));
+    (void)Drawing::write<KyDbEntity>(line)->setLineWeight(30);
+  };
+  addLine(20);
+  KyDbObjectId block;
+  ASSERT_EQ(attachXref(&plan.database, path(L"survey.dwg"), L"survey", block), Status::Ok);
+  const KyDbObjectId off = addRecord<KyDbLayerTableRecord>(plan, SymbolTable::Layer, L"Off")->objectId();
+  Drawing::write<KyDbLayerTableRecord>(off)->setIsOff(true);
+  const KyDbObjectId reference = plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
+  ASSERT_EQ(Drawing::write<KyDbEntity>(reference)->setLayer(off), Status::Ok);
+  addLine(4);
+  ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
+  EXPECT_EQ(exportAndImport("plan.dwg"), "");
+  expectTheSame(L"plan.dwg", L"out\\back.dwg");
+}
+
 // Its layer is off, but not that of the fill: in version 7 a line that is drawn on the photo gives way to it.
 TEST_P(ReferencePlaces, APhotoLiesAboveTheFillOfASymbol) {
   writeBitmap(path(L"photo.bmp"), 200, 100);

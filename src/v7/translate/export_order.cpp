@@ -78,7 +78,7 @@ void MsV7ExportOrder::addAttachment(const KyDbEntity& entity, const MsV7Element&
   const bool isImage = number == MsV7UpdateSequence::kRasters;
   const bool isFirst = m_fills.elements.empty() && (isImage || m_others.elements.empty());
   m_areImagesFirst |= isImage && isFirst;
-  const KyDbExtents box = isShown(entity) ? shownBoxOf(entity) : KyDbExtents();
+  const KyDbExtents box = canShow(entity) ? shownBoxOf(entity) : KyDbExtents();
   const bool hasFill = coversOthers(entity, file.conversionData<MsBlockTests>());
   if (!isFirst && !box.isEmpty()) m_bare.push_back(m_attachments.size());
   // On what would hide it, or on what it hides. An image that goes below lies below the references, too.
