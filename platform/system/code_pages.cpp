@@ -29,17 +29,9 @@ constexpr std::array<char16_t, 32> kWesternSpecials = {0x20AC, 0x0081, 0x201A, 0
 
 std::string libraryName(int page) {
   if (page >= 28592 && page <= 28598) return "ISO-8859-" + std::to_string(page - 28590);
-  constexpr int kPages[] = {437,  850,  852,  866,  874,  932,  936,  949, 950,
-                            1250, 1251, 1253, 1254, 1255, 1256, 1257, 1258};
+  constexpr int kPages[] = {437, 737,  850,  852,  857,  866,  874,  932,  936,  949,
+                            950, 1250, 1251, 1252, 1253, 1254, 1255, 1256, 1257, 1258};
   return std::ranges::find(kPages, page) == std::end(kPages) ? std::string() : "CP" + std::to_string(page);
-}
-
-// What a plan needs to stay readable in a page without these letters: areas, volumes, diameters and sizes.
-char standInFor(wchar_t letter) {
-  constexpr std::pair<wchar_t, char> kAlike[] = {
-      {L'\xB2', '2'}, {L'\xB3', '3'}, {L'\xD8', 'O'}, {L'\xF8', 'o'}, {L'\xD7', 'x'}};
-  const auto* alike = std::ranges::find(kAlike, letter, &std::pair<wchar_t, char>::first);
-  return alike == std::end(kAlike) ? '?' : alike->second;
 }
 
 bool hasPairs(int page) { return page == 932 || page == 936 || page == 949 || page == 950; }
@@ -73,9 +65,12 @@ class Converter {
 
 struct PageConverters {
   explicit PageConverters(const std::string& name)
-      : toWide("UTF-32LE", name.c_str()), toBytes(name.c_str(), "UTF-32LE") {}
+      : toWide("UTF-32LE", name.c_str()),
+        toBytes(name.c_str(), "UTF-32LE"),
+        toAlike((name + "//TRANSLIT").c_str(), "UTF-32LE") {}
   Converter toWide;
   Converter toBytes;
+  Converter toAlike;  // to what looks like a letter that the page lacks
 };
 
 // Opening a converter costs more than a text does, so they stay open. Null: no such page.
@@ -88,6 +83,25 @@ PageConverters* converters(int page) {
   }
   PageConverters* found = entry->second.get();
   return found && found->toWide.isOpen() && found->toBytes.isOpen() ? found : nullptr;
+}
+
+constexpr std::size_t kLongestStandIn = 16;
+
+// "l" for "ł" and "fl" for a ligature, so that plans stay readable; a question mark where nothing is alike.
+std::string standInFor(wchar_t letter, int page) {
+  constexpr std::pair<wchar_t, wchar_t> kSigns[] = {{L'∅', L'Ø'}, {L'⌀', L'Ø'}, {L'Φ', L'Ø'}, {L'φ', L'ø'},
+                                                    {L'ϕ', L'ø'}, {L'−', L'-'}, {L'¥', L'￥'}};
+  const auto* sign = std::ranges::find(kSigns, letter, &std::pair<wchar_t, wchar_t>::first);
+  if (sign != std::end(kSigns)) letter = sign->second;
+  const locale_t before = uselocale(utf8Locale());  // others know fewer letters that are alike
+  std::array<char, kLongestStandIn> bytes;
+  const char* in = reinterpret_cast<const char*>(&letter);
+  char* out = bytes.data();
+  std::size_t inLeft = sizeof letter, outLeft = bytes.size();
+  PageConverters* found = converters(page);
+  const bool isFound = found && found->toAlike.run(in, inLeft, out, outLeft) == Converter::Stop::End;
+  uselocale(before);
+  return isFound ? std::string(bytes.data(), out) : "?";
 }
 
 template <class Text>
@@ -139,8 +153,9 @@ std::wstring pageToWide(Converter& converter, std::string_view bytes, bool pairs
   return text;
 }
 
-std::string wideToPage(Converter& converter, std::wstring_view text, std::size_t limit, bool& lost) {
-  std::string bytes(std::min(limit, text.size() * 2 + 2), '\0');
+std::string wideToPage(int page, std::wstring_view text, std::size_t limit, bool& lost) {
+  Converter& converter = converters(page)->toBytes;
+  std::string bytes(std::min(limit, text.size() * kLongestStandIn + 2), '\0');
   const char* in = reinterpret_cast<const char*>(text.data());
   std::size_t inLeft = text.size() * sizeof(wchar_t);
   char* out = bytes.data();
@@ -149,9 +164,11 @@ std::string wideToPage(Converter& converter, std::wstring_view text, std::size_t
     Converter::Stop stop = converter.run(in, inLeft, out, outLeft);
     if (stop == Converter::Stop::End) break;
     lost = true;
-    if (stop == Converter::Stop::Full || outLeft == 0) break;
-    *out++ = standInFor(*reinterpret_cast<const wchar_t*>(in));
-    --outLeft;
+    if (stop == Converter::Stop::Full) break;
+    const std::string standIn = standInFor(*reinterpret_cast<const wchar_t*>(in), page);
+    if (standIn.size() > outLeft) break;
+    out = std::ranges::copy(standIn, out).out;
+    outLeft -= standIn.size();
     in += sizeof(wchar_t);
     inLeft -= sizeof(wchar_t);
   }
@@ -219,16 +236,19 @@ std::string wideToBytes(std::wstring_view text, int page, std::size_t limit, boo
   if (page == kUtf8 || page == kUnicodePage) {
     bytes = encodeUnicode(text, page, limit, someLost);
   } else if (page == kWestern) {
-    someLost = text.size() > limit;
-    text = text.substr(0, limit);
-    bytes.resize(text.size());
-    for (std::size_t i = 0; i < text.size(); ++i) {
-      int byte = toWesternByte(text[i]);
+    for (const wchar_t letter : text) {
+      const int byte = toWesternByte(letter);
       someLost |= byte < 0;
-      bytes[i] = byte < 0 ? '?' : static_cast<char>(byte);
+      if (byte < 0) {
+        bytes += standInFor(letter, page);
+      } else {
+        bytes.push_back(static_cast<char>(byte));
+      }
     }
+    someLost |= bytes.size() > limit;
+    bytes.resize(std::min(bytes.size(), limit));
   } else {
-    bytes = wideToPage(converters(page)->toBytes, text, limit, someLost);
+    bytes = wideToPage(page, text, limit, someLost);
   }
   if (lost) *lost = someLost;
   return bytes;

@@ -1,4 +1,5 @@
-// Text in a code page: Windows numbers, 1250 to 1258, 874, 932, 936, 949, 950, 852, 866, 28592 to 28598, 1200, 65001.
+// Text in a code page, by its Windows number: 437, 737, 850, 852, 857, 866, 874, 932, 936, 949, 950, 1250 to 1258,
+// 28592 to 28598, 1200, 65001.
 #pragma once
 
 #include <cstddef>
@@ -16,7 +17,7 @@ constexpr int kVersion8Page = 1252;  // of the bytes in version 8 designs, whate
 
 // Up to the first 0 byte. Every byte of page 1252 decodes; a broken pair of a double-byte page becomes "?".
 KyString bytesToWide(std::string_view bytes, int page = kProcessPage);
-// What the page lacks becomes "?", or a letter like it ("m2" for square metres), and sets `lost`. A limit in bytes
+// What the page lacks becomes "?", or letters like it ("m2" for square metres), and sets `lost`. A limit in bytes
 // never cuts a character in two.
 std::string wideToBytes(std::wstring_view text, int page = kProcessPage, std::size_t limit = std::string::npos,
                         bool* lost = nullptr);

@@ -1,12 +1,12 @@
 #include "platform/host/runtime/ky_string.h"
 
-#include <locale.h>
 #include <wctype.h>
 
 #include <cstdarg>
 #include <cstdio>
 #include <optional>
 
+#include "platform/host/runtime/utf8.h"
 #include "platform/system/code_pages.h"
 
 namespace {
@@ -19,10 +19,14 @@ locale_t makeUtf8Locale() {
   return locale;
 }
 
+}  // namespace
+
 locale_t utf8Locale() {
   static const locale_t locale = makeUtf8Locale();
   return locale;
 }
+
+namespace {
 
 // Lower-case letters of the first 65536 characters; asking the locale for each one costs ten times as much.
 struct FoldTable {

@@ -78,6 +78,11 @@ void MsV7Text::setTextSize(double length, double height, Mirrored mirrored, Shri
   m_lengthMultiplier = (mirrored.inX ? -length : length) * v7::kTextSizeUnit;
   m_heightMultiplier = (mirrored.inY ? -height : height) * v7::kTextSizeUnit;
   if (m_attributes.isVertical) m_place.move({-0.5 * getLength(), 0.0, 0.0});
+  if (!fitsCodePage(m_text)) {  // what stands in for a letter can be longer
+    const KyGeVector3d before = getAlignmentOffset();
+    m_text = bytesToWide(wideToBytes(m_text));
+    m_place.move(before - getAlignmentOffset());
+  }
   if (const double fit = fitTextSize(length, height, m_text); fit < 1.0) {
     const KyGeVector3d before = getAlignmentOffset();
     m_lengthMultiplier *= fit;

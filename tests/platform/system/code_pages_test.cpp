@@ -25,8 +25,23 @@ TEST_F(CodePagesTest, TextIsConvertedAndLossesAreTold) {
     bool lost;
   } cases[] = {
       {1252, L"a\u0416\u20ACz", "a?\x80z", true},
-      {1251, L"\u0416\u20AC\u00E4z", "\xC6\x88?z", true},
-      {1251, L"18 m\u00B2 \u00D8\u00E4", "18 m2 O?", true},  // what plans need stays readable
+      {1251, L"\u0416\u20AC\u0E01z", "\xC6\x88?z", true},
+      {1251, L"18 m² ∅12 Wände", "18 m2 O12 Wande", true},  // plans stay readable
+      {1252, L"Wyjście ∅12 −0,12",
+       "Wyjscie \xD8"
+       "12 -0,12",
+       true},
+      {850, L"„ł“ – ⌀…", ",,l\" - \x9D...", true},
+      {1252, L"Wohn\xFB02\u00E4che Ku\u0308che",
+       "Wohnfl\xE4"
+       "che Kuche",
+       true},  // out of a PDF
+      {949, L"∅", "\xA8\xAA", true},
+      {1250, L"½½½", " 1/2  1/2  1/2 ", true},
+      {936, L"¥12",
+       "\xA3\xA4"
+       "12",
+       true},
       {932, L"\u8868A\u2252\u0E01",
        "\x95\x5C"
        "A\x81\xE0?",

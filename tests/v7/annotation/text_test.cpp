@@ -233,8 +233,20 @@ TEST_F(V7Texts, PlusAndMinusStayApartFromALetter) {
   setAnsiPage(1250);
   drawing.add(std::make_unique<KyDbText>(KyGePoint3d(), L"%%p5 \xB1\x35 \xC8"));
   const std::vector<KyString> notes =
-      notesOf([&] { EXPECT_EQ(textsBack(Dimension::In2D)[0]->textString(), L"\xB1\x35 \xB1\x35 ?"); });
+      notesOf([&] { EXPECT_EQ(textsBack(Dimension::In2D)[0]->textString(), L"\xB1\x35 \xB1\x35 E"); });
   EXPECT_EQ(notes.size(), 1u);
+}
+
+TEST_F(V7Texts, StayAlignedWhereLettersBecomeLonger) {
+  auto text = std::make_unique<KyDbText>(KyGePoint3d(), L"\x2264 5 cm");
+  text->setAlignmentPoint({100, 0, 0});
+  text->setHorizontalMode(TextHorizontalMode::Right);
+  drawing.add(std::move(text));
+  for (const Dimension dimension : kBoth) {
+    const KyDbText& back = *textsBack(dimension).at(0);
+    EXPECT_EQ(back.textString(), L"<= 5 cm");
+    EXPECT_TRUE(isNear(back.alignmentPoint(), {100, 0, 0}, 3e-4));
+  }
 }
 
 TEST_F(V7Texts, DoubleByteLettersCountAsTheyAreStored) {

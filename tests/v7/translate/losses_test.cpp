@@ -145,13 +145,14 @@ TEST_F(V7Losses, AGradientBecomesAFillOfItsFirstColor) {
 }
 
 TEST_F(V7Losses, NamesInOtherLettersStayApart) {
-  for (const wchar_t* layer : {L"Стены", L"Двери", L"Wände"}) addLineOnLayer(layer);
-  EXPECT_EQ(notesOfExport(), Notes{L"Layers have other names in version 7: 2 (Двери is _____, Стены is ______1)."});
+  for (const wchar_t* layer : {L"Стены", L"Двери", L"Wände", L"Łazienka", L"Lazienka"}) addLineOnLayer(layer);
+  EXPECT_EQ(notesOfExport(), Notes{L"Layers have other names in version 7: 3 (Łazienka is _azienka, Двери is _____, "
+                                   L"Стены is ______1)."});
   Drawing copy;
   ASSERT_EQ(importFile(target(), copy), Status::Ok);
   std::set<KyString> layers;
   for (const KyDbEntity* entity : entitiesOf(copy.database.modelSpaceId())) layers.insert(entity->layerName());
-  EXPECT_EQ(layers.size(), 3u);
+  EXPECT_EQ(layers.size(), 5u);
   EXPECT_TRUE(layers.contains(L"Wände"));
 }
 
