@@ -33,6 +33,7 @@ struct FoldTable {
   std::uint16_t lower[0x10000];
   FoldTable() {
     for (unsigned i = 0; i < 0x10000; ++i) lower[i] = static_cast<std::uint16_t>(towlower_l(i, utf8Locale()));
+    lower[L'İ'] = L'İ';  // BİNA and BINA are two names
   }
   wchar_t fold(wchar_t character) const {
     auto code = static_cast<std::uint32_t>(character);

@@ -41,6 +41,7 @@ TEST(KyStringTest, DamagedUnicodeNeitherStopsNorSwallowsWhatFollows) {
 
 TEST(KyStringTest, CaseIsFoldedCharacterByCharacterInEveryLocale) {
   EXPECT_TRUE(KyString(L"\u00C4NDERUNG \u0416").equalsNoCase(L"\u00E4nderung \u0436"));
+  EXPECT_FALSE(KyString(L"B\u0130NA").equalsNoCase(L"BINA"));
   EXPECT_EQ(KyStringNoCaseHash()(L"W\u00C4NDE"), KyStringNoCaseHash()(L"w\u00E4nde"));
   EXPECT_EQ(KyString(L"\u00E4b\u0436").toUpper(), L"\u00C4B\u0416");
   EXPECT_EQ(KyString(L"a").compareNoCase(L"B"), -1);
