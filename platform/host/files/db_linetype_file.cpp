@@ -17,28 +17,59 @@ std::vector<KyString> splitLines(const KyString& text) {
   return lines;
 }
 
-// The numbers behind the alignment letter; what stands in brackets (shapes and texts) is passed over.
-bool parseDashes(const KyString& line, std::vector<double>& lengths) {
-  if (!line.startsWith(L"A") && !line.startsWith(L"a")) return false;
-  std::string rest = line.toUtf8().substr(1);
-  for (std::size_t open; (open = rest.find('[')) != std::string::npos;) {
-    const std::size_t close = rest.find(']', open);
-    if (close == std::string::npos) return false;
-    const std::size_t comma = rest.rfind(',', open);
-    const std::size_t from = comma == std::string::npos ? open : comma;
-    rest.erase(from, close + 1 - from);
+// What stands between commas, but for those in brackets.
+std::vector<KyString> splitFields(const KyString& line) {
+  std::vector<KyString> fields(1);
+  bool isInBrackets = false;
+  for (const wchar_t letter : line) {
+    if (letter == L'[' || letter == L']') isInBrackets = letter == L'[';
+    if (letter == L',' && !isInBrackets) {
+      fields.emplace_back();
+    } else {
+      fields.back() += letter;
+    }
   }
-  while (!rest.empty()) {
-    if (rest.front() != ',') return false;
-    rest.erase(0, std::min(rest.find_first_not_of(" \t", 1), rest.size()));
+  return fields;
+}
+
+// Such as ["GAS",STANDARD,S=2.5,R=0,X=-2.5,Y=-1.2]. Shapes, which have no quotes, are passed over.
+void setText(KyDbLinetypeTableRecord& record, int dash, const KyString& field, KyDbObjectId style) {
+  const std::size_t end = field.find(L"\"", 2);
+  if (!field.startsWith(L"[\"") || end == KyString::npos) return;
+  std::wstring looks(field.mid(end).toUpper().view());
+  std::erase(looks, L' ');
+  const auto number = [&looks](const wchar_t* key, double otherwise = 0.0) {
+    const std::size_t at = looks.find(key);
+    return at == looks.npos ? otherwise : leadingNumber(std::wstring_view(looks).substr(at + 2));
+  };
+  (void)record.setTextAt(dash, field.mid(2, end - 2));
+  (void)record.setShapeStyleAt(dash, style);
+  (void)record.setShapeScaleAt(dash, number(L"S=", 1.0));
+  (void)record.setShapeRotationAt(dash, number(L"R=") * kDegree);
+  (void)record.setShapeOffsetAt(dash, {number(L"X="), number(L"Y=")});
+}
+
+// Behind the alignment letter stand the dashes, and in brackets what lies on the one before.
+bool setDashes(KyDbLinetypeTableRecord& record, const KyString& line, KyDbObjectId textStyle) {
+  const std::vector<KyString> fields = splitFields(line);
+  if (!fields.front().equalsNoCase(L"A")) return false;
+  for (const KyString& untrimmed : std::span(fields).subspan(1)) {
+    const KyString field = untrimmed.trimmed();
+    const int dash = record.numDashes();
+    if (field.startsWith(L"[")) {
+      if (!field.endsWith(L"]")) return false;
+      setText(record, dash - 1, field, textStyle);
+      continue;
+    }
+    const std::string digits = field.toUtf8();
     double length = 0.0;
-    auto [end, error] = std::from_chars(rest.data(), rest.data() + rest.size(), length);
-    if (error != std::errc()) return false;
-    lengths.push_back(length);
-    rest.erase(0, static_cast<std::size_t>(end - rest.data()));
-    rest.erase(0, std::min(rest.find_first_not_of(" \t"), rest.size()));
+    const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), length);
+    if (error != std::errc() || end != digits.data() + digits.size()) return false;
+    (void)record.setNumDashes(dash + 1);
+    (void)record.setDashLengthAt(dash, length);
+    record.setPatternLength(record.patternLength() + std::abs(length));
   }
-  return !lengths.empty();
+  return record.numDashes() > 0;
 }
 
 // Who asks for one linetype after the other has the same file read each time; what it says is decoded once.
@@ -64,18 +95,13 @@ Status KyDbDatabase::loadLineTypeFile(const KyString& linetypeName, const KyStri
     const KyString name = lines[i].mid(1, comma - 1).trimmed();
     if (!name.equalsNoCase(linetypeName)) continue;
 
-    std::vector<double> lengths;
-    if (!parseDashes(lines[i + 1], lengths)) return Status::DamagedFile;
+    KyDbObjectId textStyle;
+    if (const auto* styles = kydbPeek<KyDbTextStyleTable>(symbolTableId(SymbolTable::TextStyle)))
+      (void)styles->getAt(L"Standard", textStyle);
     auto record = std::make_unique<KyDbLinetypeTableRecord>();
+    if (!setDashes(*record, lines[i + 1], textStyle)) return Status::DamagedFile;
     (void)record->setName(name);
     record->setComments(lines[i].mid(comma + 1).trimmed());
-    (void)record->setNumDashes(static_cast<int>(lengths.size()));
-    double patternLength = 0.0;
-    for (std::size_t dash = 0; dash < lengths.size(); ++dash) {
-      (void)record->setDashLengthAt(static_cast<int>(dash), lengths[dash]);
-      patternLength += std::abs(lengths[dash]);
-    }
-    record->setPatternLength(patternLength);
     KyDbOpened<KyDbLinetypeTable> table(symbolTableId(SymbolTable::Linetype), OpenMode::Write);
     return table ? table->add(std::move(record)).status() : table.status();
   }

@@ -218,17 +218,25 @@ TEST_F(DbXref, ADrawingIsReadAndBoundOnceHoweverManyShowIt) {
 
 TEST_F(DbXref, LinetypeFilesGiveOneDefinition) {
   writeFile(L"x.lin",
-            ";; comment\n*FENCE,Fence -0-0-\r\nA,.25,-0.1,[\"x\",STANDARD,S=.1,X=-.1], -.1 ,1,0\n*BAD,none\nB,1\n");
+            ";; comment\n*FENCE,Fence -0-0-\r\nA,.25,-0.1,[\"Gas\",STANDARD,s = .1,R=90,X=-.3], -.1 ,[CIRC,x.shx],1,0\n"
+            "*BAD,none\nB,1\n*CUT,none\nA,1,[\"x\",2\n");
   KyDbDatabase database;
   EXPECT_EQ(database.loadLineTypeFile(L"fence", path(L"y.lin")), Status::FileNotFound);
   EXPECT_EQ(database.loadLineTypeFile(L"other", path(L"x.lin")), Status::KeyNotFound);
-  EXPECT_EQ(database.loadLineTypeFile(L"bad", path(L"x.lin")), Status::DamagedFile);
+  for (const wchar_t* name : {L"bad", L"cut"})
+    EXPECT_EQ(database.loadLineTypeFile(name, path(L"x.lin")), Status::DamagedFile) << KyString(name).toUtf8();
   EXPECT_EQ(database.loadLineTypeFile(L"fence", path(L"x.lin")), Status::Ok);
   EXPECT_EQ(database.loadLineTypeFile(L"fence", path(L"x.lin")), Status::DuplicateRecordName);
   KyDbOpened<KyDbLinetypeTableRecord> record(find<KyDbLinetypeTable>(database, L"FENCE"), OpenMode::Read);
   ASSERT_EQ(record->numDashes(), 5);
   EXPECT_DOUBLE_EQ(record->dashLengthAt(2), -0.1);
   EXPECT_DOUBLE_EQ(record->patternLength(), 1.45);
+  EXPECT_EQ(record->textAt(1), L"Gas");
+  EXPECT_EQ(record->shapeStyleAt(1), find<KyDbTextStyleTable>(database, L"Standard"));
+  EXPECT_EQ(record->shapeScaleAt(1), 0.1);
+  EXPECT_DOUBLE_EQ(record->shapeRotationAt(1), kPi / 2);
+  EXPECT_TRUE(record->shapeOffsetAt(1).isEqualTo({-0.3, 0}));
+  EXPECT_TRUE(record->shapeStyleAt(2).isNull());
   EXPECT_EQ(record->comments(), L"Fence -0-0-");
 }
 
