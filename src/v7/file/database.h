@@ -238,9 +238,7 @@ class MsV7Database final : public MsDatabaseBase {
   // ---- Names across the two sides, from the user's mapping and the rules above.
   using NameMap = MsDatabaseBase::NameMap;
   NameMap findLayersOfLevels(const NameMap& userMap, MsNameRegistry& layerNames) const;
-  // Layers keep the levels that the design knows by their names, one that is named by a number gets that level, and the
-  // others follow the order of their names. Levels end at 63, so that layers may share one. Then those on which
-  // something lies choose first, and share only with others that are as visible.
+  // By the rule in file_levels.cpp.
   static std::vector<MsLevelOfLayer> findLevelsOfLayers(KyDbDatabase* drawing, const NameMap& userMap,
                                                         MsNameRegistry& levelNames,
                                                         const MsV7KnownDesign* known = nullptr);

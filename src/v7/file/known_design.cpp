@@ -38,8 +38,9 @@ class LevelList {
       const KyString name = std::to_wstring(number);
       const bool isNamed =
           std::ranges::any_of(m_levels, [&](const auto& level) { return level.number == number && !level.isShared(); });
-      if (!isNamed && number >= 1 && number <= 63) m_levels.push_back({number, name, name, {}});
+      if (!isNamed && number >= 1 && number <= 63) m_levels.push_back({number, name, name});
     }
+    for (MsV7KnownDesign::Level& level : m_levels) level.isDrawnOn = std::ranges::count(m_used, level.number);
     std::ranges::stable_sort(m_levels, {},
                              [this](const auto& level) { return std::ranges::find(m_used, level.number); });
     return std::move(m_levels);

@@ -20,6 +20,7 @@ class MsV7KnownDesign {
     KyString name{};       // as that design spells it; empty for a layer that had no level to itself
     KyString shortName{};  // what stands for it in the list of levels
     KyString description{};
+    bool isDrawnOn = false;
 
     bool isShared() const { return name.isEmpty(); }
   };

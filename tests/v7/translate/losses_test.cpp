@@ -158,15 +158,14 @@ TEST_F(V7Losses, NamesInOtherLettersStayApart) {
 
 TEST_F(V7Losses, LayersBeyondTheLastLevelShareOneAndAreNamed) {
   for (int i = 1; i <= 64; ++i) addLineOnLayer(KyString().format(L"L%02d", i));
-  EXPECT_EQ(notesOfExport(),
-            Notes{L"Layers share a level with another one, since version 7 has only 63: 2 (L62, L64)."});
+  EXPECT_EQ(notesOfExport(), Notes{L"Layers share a level with another one, since version 7 has only 63: 1 (L64)."});
 
   for (const KyDbObjectId id :
        kydbPeek<KyDbLayerTable>(drawing.database.symbolTableId(SymbolTable::Layer))->recordIds()) {
     const auto layer = Drawing::write<KyDbLayerTableRecord>(id);
-    ASSERT_EQ(layer->setIsFrozen(layer->name() == L"L62"), Status::Ok);
+    ASSERT_EQ(layer->setIsFrozen(layer->name() == L"L64"), Status::Ok);
   }
-  EXPECT_EQ(notesOfExport().front(), L"Hidden layers show, since they share a level with one that does: 1 (L62).");
+  EXPECT_EQ(notesOfExport().front(), L"Hidden layers show, since they share a level with one that does: 1 (L64).");
 }
 
 TEST_F(V7Losses, FilesThatAnExportReplacesComeBackWhenALaterOneFails) {

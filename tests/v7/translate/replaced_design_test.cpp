@@ -42,7 +42,8 @@ constexpr std::size_t viewAt(std::size_t number) { return 46 + 118 * number; }
 class ReplacedV7Design : public V7Export {
  protected:
   KyDbObjectId addLineOn(const wchar_t* layer, double x) {
-    const KyDbObjectId id = addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, layer)->objectId();
+    KyDbObjectId id = findRecord(drawing.database, SymbolTable::Layer, layer);
+    if (id.isNull()) id = addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, layer)->objectId();
     const KyDbObjectId line = drawing.add(std::make_unique<KyDbLine>(KyGePoint3d{x, 0, 0}, KyGePoint3d{x, 1, 0}));
     EXPECT_EQ(Drawing::write<KyDbLine>(line)->setLayer(id), Status::Ok);
     return line;
@@ -205,39 +206,87 @@ TEST_F(ReplacedV7Design, WhatViewsOfASeedHideIsItsOwn) {
   EXPECT_FALSE(shown.has(9));
 }
 
-// Those that share a level too: whoever hides it goes on hiding them.
+// Those that share a level too: whoever hides it goes on hiding them. They get one of their own once layers are gone.
 TEST_F(ReplacedV7Design, LayersBeyondTheLastLevelStayWhereTheyAre) {
+  constexpr int kLayers = 80, kRemoved = 40;
   const auto levels = [&] {
     EXPECT_EQ(exportDrawing(), Status::Ok);
     std::vector<int> levels;
-    for (int i = 0; i < 80; ++i) levels.push_back(lineAt(i).getLevel());
+    for (int i = kRemoved; i < kLayers; ++i) levels.push_back(lineAt(i).getLevel());
     return levels;
   };
-  for (int i = 0; i < 80; ++i) addLineOn(KyString().format(L"Layer %02d", i).c_str(), i);
+  std::vector<KyDbObjectId> lines;
+  for (int i = 0; i < kLayers; ++i) lines.push_back(addLineOn(KyString().format(L"Layer %02d", i).c_str(), i));
   const std::vector<int> before = levels();
   addLineOn(L"Axes", 90);
   EXPECT_EQ(levels(), before);
+  std::vector<KyDbObjectId> layers;
+  for (int i = 0; i < kRemoved; ++i) {
+    layers.push_back(kydbPeek<KyDbLine>(lines[i])->layer());
+    ASSERT_EQ(Drawing::write<KyDbLine>(lines[i])->erase(), Status::Ok);
+  }
+  EXPECT_EQ(levels(), before);
+  for (const KyDbObjectId layer : layers) ASSERT_EQ(Drawing::write<KyDbLayerTableRecord>(layer)->erase(), Status::Ok);
+  const std::vector<int> after = levels();
+  EXPECT_EQ(std::set<int>(after.begin(), after.end()).size(), after.size());
 }
 
-// Of more layers than there are levels, those on which something lies choose first, and none that is hidden shows.
+// Walls go with walls, and stay there when a new floor gets a level that became free.
+TEST_F(ReplacedV7Design, LayersOfBoundPlansShareLevelsWithTheirNamesakes) {
+  constexpr std::size_t kLayers = 20, kHidden = 7;
+  std::vector<int> levels;
+  addLineOn(L"Site", 300);
+  const KyDbObjectId axis = addLineOn(L"Axes", 200);
+  for (const KyString floor : {L"EG", L"OG1", L"OG2", L"DG", L"Wing"}) {
+    for (std::size_t i = 0; i < kLayers; ++i) {
+      const KyString layer = floor + L"$0$Layer " + std::to_wstring(i);
+      addLineOn(layer.c_str(), static_cast<double>(levels.size()));
+      levels.push_back(0);
+      Drawing::write<KyDbLayerTableRecord>(findRecord(drawing.database, SymbolTable::Layer, layer))
+          ->setIsOff(i == kHidden);
+    }
+    if (floor == L"Wing") (void)Drawing::write<KyDbLine>(axis)->erase();
+    ASSERT_EQ(exportDrawing(), Status::Ok);
+    std::map<int, std::size_t> layerOfLevel;
+    for (std::size_t i = 0; i < levels.size(); ++i) {
+      const int level = lineAt(static_cast<double>(i)).getLevel();
+      EXPECT_EQ(layerOfLevel.try_emplace(level, i % kLayers).first->second, i % kLayers) << i;
+      EXPECT_EQ(design->getFileHeader()->isLevelOffInAllViews(level), i % kLayers == kHidden) << i;
+      EXPECT_TRUE(levels[i] == 0 || levels[i] == level) << i;
+      levels[i] = level;
+    }
+  }
+}
+
+// Of more layers than there are levels, those on which something lies choose first, also when they were empty before.
+// None that is hidden shows, levels keep names that nobody needs, and layers with a new name their levels.
 TEST_F(ReplacedV7Design, LevelsGoToWhatIsDrawn) {
+  V7Design(false, {.uorPerSub = 10}).add(v7words::levelNames({{60, "Doors"}})).save(target());
+  const auto layerOf = [](int i) { return KyString().format(L"A-%03d-FURNITURE-EXISTING", i); };
   for (int i = 0; i < 150; ++i) {
-    const KyString name = KyString().format(L"A-%03d-FURNITURE-EXISTING", i);
     if (i % 7 != 3) {
-      addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, name);
+      addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, layerOf(i));
       continue;
     }
-    addLineOn(name.c_str(), i);
-    const KyDbObjectId layer = findRecord(drawing.database, SymbolTable::Layer, name);
+    addLineOn(layerOf(i).c_str(), i);
+    const KyDbObjectId layer = findRecord(drawing.database, SymbolTable::Layer, layerOf(i));
     ASSERT_EQ(Drawing::write<KyDbLayerTableRecord>(layer)->setIsFrozen(i % 5 == 0), Status::Ok);
   }
-  for (int trip = 0; trip < 2; ++trip) {
+  for (const int drawnNext : {1, 69, 148}) {
+    addLineOn(layerOf(drawnNext).c_str(), drawnNext);
     Drawing back;
     ASSERT_EQ(takeOverTheRoad(drawing, back), Status::Ok);
     for (const KyDbEntity* line : entitiesOf(back.database.modelSpaceId())) {
       const int number = static_cast<int>(std::lround(dynamic_cast<const KyDbLine&>(*line).startPoint().x));
-      EXPECT_EQ(line->layerName(), KyString().format(L"A-%03d-FURNITURE-EXISTING", number));
+      EXPECT_EQ(line->layerName(), layerOf(number));
       EXPECT_EQ(kydbPeek<KyDbLayerTableRecord>(line->layer())->isOff(), number % 5 == 0) << number;
     }
   }
+  ASSERT_EQ(readDesign(target()), Status::Ok);
+  EXPECT_EQ(design->findLevelEntry(60)->name.toUtf8(), "Doors");
+  const int level = lineAt(3).getLevel();
+  const KyDbObjectId layer = findRecord(drawing.database, SymbolTable::Layer, layerOf(3));
+  ASSERT_EQ(Drawing::write<KyDbLayerTableRecord>(layer)->setName(L"Renamed"), Status::Ok);
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  EXPECT_EQ(lineAt(3).getLevel(), level);
 }
