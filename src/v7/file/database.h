@@ -192,7 +192,7 @@ class MsV7Database final : public MsDatabaseBase {
   // ---- Blocks and cells.
   static constexpr std::size_t kCellNameLetters = 6;
   const KyString& cellNameOf(const KyDbBlockTableRecord& block);  // of the shared cell that an export makes of it
-  // CHAIR$1, CHAIR$2 ... where it makes several; the last number counts on.
+  // CHAIR$1, CHAIR$2 ... where it makes several, and DOOR$90$1 of DOOR$90; the last number counts on.
   KyString makeFurtherCellName(const KyDbBlockTableRecord& block, int& lastNumber);
   // Exports call cells so whose contents have no name in the drawing: "_U$" and a number.
   static constexpr const wchar_t* kAnonymousCell = L"_U$0";  // where several cells may have one name
@@ -266,8 +266,7 @@ class MsV7Database final : public MsDatabaseBase {
 
  private:
   static constexpr std::size_t kLongestCellName = 15;
-  // Of the name of a further definition: how long that of the first is.
-  static std::optional<std::size_t> stemOfFurtherName(std::wstring_view name);
+  static bool isFurtherCellName(std::wstring_view name);  // such a name stays whole
   MsConversionData& allConversionData() override { return m_state->conversionData; }
   KyDbObjectId makeConstructionLayer(std::uint32_t level);
   [[nodiscard]] static Status readImage(const KyString& path, std::vector<std::uint8_t>& image);

@@ -3,12 +3,9 @@
 #include "platform/host/database/db_database.h"
 #include "v7/file/database.h"
 
-std::optional<std::size_t> MsV7Database::stemOfFurtherName(std::wstring_view name) {
-  const std::size_t mark = name.rfind(L'$');
-  const bool isNumbered = mark != name.npos && mark > 0 && mark <= kCellNameLetters && mark + 1 < name.size() &&
-                          name.size() <= kLongestCellName &&
-                          name.find_first_not_of(L"0123456789", mark + 1) == name.npos;
-  return isNumbered ? std::optional(mark) : std::nullopt;
+bool MsV7Database::isFurtherCellName(std::wstring_view name) {
+  const std::size_t mark = name.find(L'$', name.find_last_not_of(L"0123456789$") + 1);  // before all numbers at its end
+  return mark <= kCellNameLetters && name.size() <= kLongestCellName && name.back() != L'$';
 }
 
 bool MsV7Database::getLevelForLayer(KyDbObjectId layer, std::uint8_t& level) const {
@@ -66,9 +63,9 @@ bool MsV7Database::isAnonymousCellName(const KyString& name) {
 KyString MsV7Database::makeFurtherCellName(const KyDbBlockTableRecord& block, int& lastNumber) {
   if (isUnnamed(block, *this)) return nextAnonymousCellName();
   const KyString& first = cellNameOf(block);
-  const KyString stem = first.left(stemOfFurtherName(first.view()).value_or(first.length()));
   for (;;) {
-    const KyString name = stem + KyString().format(L"$%d", ++lastNumber);
+    const KyString number = KyString().format(L"$%d", ++lastNumber);
+    const KyString name = first.left(kLongestCellName - number.length()) + number;
     if (namesOf(MsV7NameKind::V7Cell).usedNames.try_emplace(toLowerCase(name)).second) return name;
   }
 }

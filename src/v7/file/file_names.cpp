@@ -68,7 +68,7 @@ KyString MsV7Database::makeV7Name(const KyString& name, NameSide side) {
                            toV7 = shortV7Rules(kV7Characters, kCellNameLetters),
                            furtherToV7 = shortV7Rules(kV7Characters, kLongestCellName);
   if (side == NameSide::Host) return makeUniqueName(name, toHost, namesOf(MsV7NameKind::HostBlock));
-  return makeUniqueName(toUpperCase(name), stemOfFurtherName(name.view()) ? furtherToV7 : toV7,
+  return makeUniqueName(toUpperCase(name), isFurtherCellName(name.view()) ? furtherToV7 : toV7,
                         namesOf(MsV7NameKind::V7Cell));
 }
 

@@ -168,6 +168,20 @@ TEST_F(V7CellExport, OldBlocksThatShowChooseTheirNamesFirstAndArrowheadsHaveNone
   EXPECT_TRUE(MsV7Database::isAnonymousCellName(nameOf(1))) << nameOf(1).toUtf8();
 }
 
+TEST_F(V7CellExport, ABlockInSeveralColorsKeepsTheNumberInItsName) {
+  for (const wchar_t* name : {L"DOOR$90", L"SURVEY$0$11"}) {
+    const KyDbObjectId block = drawing.addBlock(name);
+    (void)Drawing::write<KyDbEntity>(addLine({}, {1, 0, 0}, block))->setColorIndex(0);
+    addLine({}, {0, 1, 0}, block);
+    for (const std::uint16_t color : {1, 2}) (void)Drawing::write<KyDbEntity>(place(block, {}))->setColorIndex(color);
+  }
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  std::vector<std::string> names;
+  for (const MsV7Element* cell : elements(v7::type::kSharedCell))
+    names.push_back(static_cast<const MsV7SharedCell&>(*cell).getDefinitionName().toUtf8());
+  EXPECT_EQ(names, (std::vector<std::string>{"DOOR$90", "DOOR$90$1", "SURVEY$0$11", "SURVEY$0$11$1"}));
+}
+
 // Who places the tree by hand the next time takes the same scale.
 TEST_F(V7CellExport, CellsInPaperSizeKeepTheirSizeAndScale) {
   using namespace v7words;
