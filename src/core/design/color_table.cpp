@@ -1,10 +1,7 @@
 #include "core/design/color_table.h"
 
 #include <algorithm>
-#include <iterator>
-#include <ranges>
 #include <span>
-#include <utility>
 
 #include "platform/dgn/tables/color_map.h"
 
@@ -57,30 +54,37 @@ void MsColorTable::makeRoomFor(const std::vector<MsNumberedColor>& colors, const
     isTaken.set(place);
     return true;
   };
-  // From 8 on: people draw most with those before.
-  const auto nearestFree = [&](MsRgb color) {
-    const auto rank = [&](std::size_t place) {
-      return std::pair(isTaken.test(place), distance(m_colors[place], color));
-    };
-    return std::ranges::min(std::views::iota(std::size_t{8}, std::size_t{kBackgroundColor}) | std::views::reverse, {},
-                            rank);
-  };
   // More, as a traced picture has, would leave too little of the palette to whoever draws on: each becomes the nearest.
   constexpr std::ptrdiff_t kMostTrueColors = 100;  // with the foreground
   const bool areTooMany = std::ranges::count(colors, 0, &MsNumberedColor::number) > kMostTrueColors;
-  std::vector<MsNumberedColor> missing;
-  std::ranges::remove_copy_if(colors, std::back_inserter(missing), take);
-  for (MsNumberedColor& color : missing) {
+  std::vector<MsNumberedColor> numbers, trueColors;  // that are missing
+  for (MsNumberedColor color : colors) {
+    if (take(color)) continue;
     if (color.number == 0 && (areTooMany || color.rgb == rgb(255, 255, 255)))  // which is the foreground's
       color.number = findPaletteNumber(color.rgb, 0), color.rgb = paletteColor(color.number);
+    (color.number == 0 ? trueColors : numbers).push_back(color);
+  }
+
+  for (const MsNumberedColor& color : numbers) {
     if (take(color)) continue;
-    if (color.number == 0) isTaken |= mapped;
-    std::size_t place = color.number == 0 ? nearestFree(color.rgb) : color.number;
-    if (isTaken[place]) place = kBackgroundColor;
+    std::size_t place = isTaken[color.number] ? kBackgroundColor : color.number;
     while (place > 0 && isTaken[place]) --place;
     if (place == 0) return;
     m_colors[place] = color.rgb;
     isTaken.set(place);
+  }
+
+  // People draw most with 1 to 10, the full tens, and 250 to 254: these stay free for what they draw next.
+  std::vector<std::size_t> free;
+  for (std::size_t place = 249; place > 10; --place)
+    if (place % 10 != 0 && !isTaken[place] && !mapped[place]) free.push_back(place);
+  for (const MsNumberedColor& color : trueColors) {
+    if (take(color)) continue;
+    const auto distanceTo = [&](std::size_t place) { return distance(m_colors[place], color.rgb); };
+    const auto nearest = std::ranges::min_element(free, {}, distanceTo);
+    if (nearest == free.end()) return;
+    m_colors[*nearest] = color.rgb;
+    free.erase(nearest);
   }
 }
 

@@ -126,6 +126,25 @@ TEST_F(ColorsTest, EveryPenFindsAPlaceInAnyTable) {
   }
 }
 
+// People draw most with these, often only after the first export.
+TEST_F(ColorsTest, TrueColoursLeaveCommonPensTheirPlaces) {
+  constexpr std::uint8_t kPens[] = {4, 6, 9, 10, 20, 130, 240, 250, 254};
+  for (const int firstUsed : {255, 8}) {  // none but true colours, and all numbers from 8 on
+    std::vector<MsNumberedColor> colors;
+    for (int number = firstUsed; number < 255; ++number) {
+      const auto pen = static_cast<std::uint8_t>(number);
+      colors.push_back({pen, paletteColor(pen)});
+    }
+    for (const std::uint8_t pen : kPens) {
+      const MsRgb rgb = paletteColor(pen);
+      colors.push_back({0, {rgb.red, rgb.green, static_cast<std::uint8_t>(rgb.blue ^ 1)}});
+    }
+    MsColorTable table(MsColorTable::Palette::Dwg);
+    table.makeRoomFor(colors);
+    for (const std::uint8_t pen : kPens) EXPECT_EQ(table.getColor(pen), paletteColor(pen)) << firstUsed << ' ' << +pen;
+  }
+}
+
 TEST_F(ColorsTest, WeightsGoToTheirNeighboursOnTheOtherSide) {
   const std::pair<std::uint32_t, std::int32_t> imports[] = {
       {0, 0}, {1, 13}, {11, 158}, {13, 158}, {14, 200}, {20, 211}, {kDgnByLevel, -1}, {kDgnDefaultWeight, -3}};
