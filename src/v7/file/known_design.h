@@ -34,8 +34,9 @@ class MsV7KnownDesign {
   bool namesLevel(std::uint32_t number) const { return !m_levels[number].name.isEmpty(); }
   const std::array<Level, 64>& getLevels() const { return m_levels; }  // by number; without a name where it has none
   const std::optional<MsRgbTable>& getColors() const { return m_colors; }
-  const MsV7View* findView(const KyString& name) const;     // a saved one; null without one
-  std::uint32_t getSolidCount() const { return m_solids; }  // with surfaces, of all that was added so far
+  void setColors(const MsRgbTable& colors) { m_colors = colors; }  // a sheet has those of its model
+  const MsV7View* findView(const KyString& name) const;            // a saved one; null without one
+  std::uint32_t getSolidCount() const { return m_solids; }         // with surfaces, of all that was added so far
 
   // The new design has the level of that number again.
   void keepLevel(std::uint32_t number) { m_kept.set(number, true); }

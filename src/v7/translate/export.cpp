@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
 
 #include "common/drawing/flatness.h"
 #include "common/drawing/symbol_tables.h"
@@ -23,6 +24,7 @@
 #include "platform/system/paths.h"
 #include "v7/element/factories.h"
 #include "v7/file/database.h"
+#include "v7/file/known_design.h"
 #include "v7/reference/reference.h"
 
 namespace {
@@ -197,7 +199,9 @@ class Exporter {
     }
     const std::unique_ptr<MsV7Database, CloseFile> file(static_cast<MsV7Database*>(made));
     file->setTransOptions(m_options);
+    if (m_colors) file->conversionData<MsV7KnownDesign>().setColors(*m_colors);
     const Status converted = convert(drawing, target.layout, *file);
+    m_colors = file->getColorTable()->getColors();
     nameSkippedInSource();
     // Half a layout is better than none, but not better than the file that was there, nor of use as a reference.
     const bool isOfUse = !replacesFile && !MsTransContext::current() && file->model().showsSomething();
@@ -226,6 +230,7 @@ class Exporter {
   KyString m_seedFolder;
   const MsExportRequest& m_request;
   bool m_is3d;
+  std::optional<MsRgbTable> m_colors;  // of the model: some programs show it in those of the sheet that attaches it
 };
 
 }  // namespace

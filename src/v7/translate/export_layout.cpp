@@ -213,7 +213,8 @@ Status exportLayoutToV7(KyDbDatabase& drawing, KyDbObjectId layoutId, MsV7Databa
   file.setDrawingScale(context.placement().scale());
   file.getColorTable()->reset();
   if (known.getColors()) file.getColorTable()->setColors(*known.getColors());
-  file.getColorTable()->makeRoomFor(findUsedColors(drawing), mappedDgnColors());
+  // Sheets have the table of the model, which has room for all of the drawing.
+  if (layout->modelType()) file.getColorTable()->makeRoomFor(findUsedColors(drawing), mappedDgnColors());
   setRange(*layout, *file.model().getSettings());
   const double linetypeScale = linetypeScaleOfModel(drawing);
   file.setLinetypeScale(linetypeScale);  // of sheets too, which show the dashes of the model

@@ -2,6 +2,7 @@
 // it was. They know its levels by number, plot by the indexes of its colours, and have levels off in single views.
 #include "common/drawing/symbol_tables.h"
 #include "platform/host/annotation/db_text.h"
+#include "platform/host/database/db_layout.h"
 #include "platform/host/database/db_tables.h"
 #include "tests/support/table_records.h"
 #include "tests/support/v7_export.h"
@@ -170,6 +171,24 @@ TEST_F(ReplacedV7Design, HasRoomForTheColoursOfWordsAndStyles) {
   const MsColorTableBase& colors = *design->getColorTable();
   for (const std::uint8_t number : {2, 30, 50})
     EXPECT_EQ(colors.getColor(colors.findColor(paletteColor(number))), paletteColor(number)) << int{number};
+}
+
+// Some programs show the plan in the colours of the sheet that attaches it.
+TEST_F(ReplacedV7Design, LendsItsColoursToNewSheets) {
+  const auto draw = [&](const std::vector<KyCmColor>& colors) {
+    for (const KyCmColor& color : colors) (void)Drawing::write<KyDbLine>(addLineOn(L"Walls", 0))->setColor(color);
+    return exportDrawing();
+  };
+  ASSERT_EQ(draw({KyCmColor::fromRgb(236, 7, 225), KyCmColor::fromRgb(192, 69, 255), KyCmColor::fromRgb(149, 129, 98),
+                  KyCmColor::fromRgb(85, 188, 74)}),
+            Status::Ok);
+  KyDbObjectId layout, block;
+  ASSERT_EQ(KyDbLayoutManager().createLayout(L"Sheet", layout, block, &drawing.database), Status::Ok);
+  (void)kydbSetPaperSize(Drawing::write<KyDbLayout>(layout).get(), 420, 297);
+  ASSERT_EQ(draw({KyCmColor::fromIndex(45), KyCmColor::fromIndex(144), KyCmColor::fromIndex(152)}), Status::Ok);
+  const MsRgbTable colors = design->getColorTable()->getColors();
+  ASSERT_EQ(readDesign(path(L"out - Sheet.dgn")), Status::Ok);
+  EXPECT_EQ(design->getColorTable()->getColors(), colors);
 }
 
 TEST_F(ReplacedV7Design, GoesOnInSpaceWhereTheDrawingHasHeights) {
