@@ -108,7 +108,6 @@ Status MsAttributeWalk::walk(const KyDbBlockReference& reference, const KyGeVect
   place.transform.postMultBy(KyGeMatrix3d::translation(offset));
   for (int i = 0; m_search.values && i < reference.numAttributes() && step(); ++i) {
     const KyDbOpened<KyDbAttribute> attribute = reference.openAttribute(i, OpenMode::Read);
-    place.index = i;
     if (attribute) show(*attribute, place, visit);  // others were erased
   }
   place.transform.postMultBy(transformOfBlock(reference));

@@ -32,7 +32,6 @@ class MsAttributeWalk {
     std::vector<const KyDbEntity*> references;  // from the outermost to the one that shows the text
     std::vector<KyGeMatrix3d> owners;           // of each of them, to the owner of the outermost
     KyGeMatrix3d transform;                     // from the text to there
-    int index = 0;                              // of an attribute among those of its reference
     bool isHidden = false;                      // with one of the references, or beyond the clip of one around it
   };
   using Follows = std::function<bool(const KyDbBlockReference&)>;  // asked about nested references

@@ -127,7 +127,7 @@ void visitAttributes(const KyDbBlockReference& reference, const MsAttributeVisit
     if (!attribute) continue;
     const std::unique_ptr<KyDbAttribute> shown(static_cast<KyDbAttribute*>(attribute->clone()));
     takeLooksByBlock(*shown, reference);
-    visit(*shown, reference.block(), i);
+    visit(*shown, reference.block());
   }
 }
 
@@ -179,10 +179,10 @@ Status explodeWithAttributes(const KyDbEntity& leader, std::vector<std::unique_p
                              const MsAttributeVisit& visit) {
   if (!isOnHiddenLayer(leader)) return takeApart(leader, parts, visit);
   // The layer of a leader hides all of it, on whatever layers its parts lie.
-  const auto visitHidden = [&](const KyDbAttribute& attribute, KyDbObjectId block, int index) {
+  const auto visitHidden = [&](const KyDbAttribute& attribute, KyDbObjectId block) {
     const std::unique_ptr<KyDbAttribute> hidden(static_cast<KyDbAttribute*>(attribute.clone()));
     moveToLayer(*hidden, leader.layer());
-    visit(*hidden, block, index);
+    visit(*hidden, block);
   };
   const Status status = takeApart(leader, parts, visitHidden);
   for (const auto& part : parts) moveToLayer(*part, leader.layer());

@@ -41,7 +41,7 @@ void takeLooksByBlock(KyDbEntity& part, const KyDbEntity& reference, KyDbObjectI
 // Takes a leader with contents apart, the blocks in it too. What is by block there looks like the reference; of the
 // attribute definitions only the constant ones are left, as texts. An attribute is visited inside its reference. Where
 // the leader is hidden, all of it goes to its layer.
-using MsAttributeVisit = std::function<void(const KyDbAttribute& attribute, KyDbObjectId block, int index)>;
+using MsAttributeVisit = std::function<void(const KyDbAttribute& attribute, KyDbObjectId block)>;
 [[nodiscard]] Status explodeWithAttributes(const KyDbEntity& leader, std::vector<std::unique_ptr<KyDbEntity>>& parts,
                                            const MsAttributeVisit& visit);
 

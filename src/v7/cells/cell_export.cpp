@@ -116,7 +116,7 @@ Status CellFiller::convertDwgMInsertToV7Cell(const KyDbMInsertBlock& array) {
 
 Status CellFiller::convertDwgMLeaderToV7Cell(const KyDbMLeader& leader) {
   const MsBlockScope inside(leader);
-  const auto addTags = [&](const KyDbAttribute& attribute, KyDbObjectId, int) {
+  const auto addTags = [&](const KyDbAttribute& attribute, KyDbObjectId) {
     MsV7Tags tags;
     if (failed(MsV7Tag::fromDwgAttributeInCell(attribute, m_cell.is3D(), tags)))
       return recordLoss(MsLoss::LostAttribute, attribute.tag());

@@ -47,7 +47,7 @@ Status forEachAttribute(const KyDbBlockReference& reference, bool is3d, MsDataba
     const std::unique_ptr<KyDbEntity> resolved = isNested ? resolvedCopy(attribute, place.references, file) : nullptr;
     const auto& shown = resolved ? static_cast<const KyDbTaggedText&>(*resolved) : attribute;
     MsTags lines;
-    if (failed(MsTag::exportBlockAttributes(shown, owner.block(), place.index, place.transform, is3d, lines)))
+    if (failed(MsTag::exportBlockAttributes(shown, owner.block(), place.transform, is3d, lines)))
       return recordLoss(MsLoss::LostAttribute, attribute.tag());
     for (const auto& tag : lines) {
       if (place.isHidden) tag->setInvisible(true);

@@ -208,9 +208,9 @@ Status MsCell::fromDwgMline(const KyDbEntity& multiline) {
 
 // A part or an attribute that cannot be converted costs only itself.
 Status MsCell::fromDwgMLeader(const KyDbMLeader& leader) {
-  const auto addTags = [&](const KyDbAttribute& attribute, KyDbObjectId block, int index) {
+  const auto addTags = [&](const KyDbAttribute& attribute, KyDbObjectId block) {
     MsTags tags;
-    if (failed(MsTag::exportBlockAttributes(attribute, block, index, {}, is3d(), tags)))
+    if (failed(MsTag::exportBlockAttributes(attribute, block, {}, is3d(), tags)))
       return recordLoss(MsLoss::LostAttribute, attribute.tag());
     for (auto& tag : tags) {
       tag->inheritLevelFromOwner(attribute, leader);

@@ -15,7 +15,6 @@ namespace {
 struct TagsOfBlock {
   std::unordered_map<KyDbObjectId, MsTagOfSet> ofDefinition;
   std::unordered_map<KyString, MsTagOfSet> ofTag;
-  std::vector<MsTagOfSet> inOrder;  // without the constants, for which a reference has no attribute
 };
 
 // A set of the design that the drawing came from, with what all blocks define of it.
@@ -90,9 +89,7 @@ const TagsOfBlock& tagsOfBlock(const KyDbBlockTableRecord& block, MsDatabase& fi
       if (number != kept.numberOfTag.end()) found.ofDefinition[definition.objectId()] = {kept.set, number->second};
     }
     const auto tag = found.ofDefinition.find(definition.objectId());
-    if (tag == found.ofDefinition.end()) return;
-    found.ofTag.try_emplace(definition.tag(), tag->second);
-    if (!definition.isConstant()) found.inOrder.push_back(tag->second);
+    if (tag != found.ofDefinition.end()) found.ofTag.try_emplace(definition.tag(), tag->second);
   });
   return found;
 }
@@ -116,11 +113,10 @@ MsTagOfSet findTagOfDefinition(KyDbObjectId definition, const KyDbBlockTableReco
   return found == tags.ofDefinition.end() ? MsTagOfSet() : found->second;
 }
 
-MsTagOfSet findTagOfAttribute(const KyDbTaggedText& attribute, KyDbObjectId blockId, int index, MsDatabase& file) {
+MsTagOfSet findTagOfAttribute(const KyDbTaggedText& attribute, KyDbObjectId blockId, MsDatabase& file) {
   if (const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read); block) {
     const TagsOfBlock& tags = tagsOfBlock(*block, file);
     if (const auto named = tags.ofTag.find(attribute.tag()); named != tags.ofTag.end()) return named->second;
-    if (index < std::ssize(tags.inOrder)) return tags.inOrder[static_cast<std::size_t>(index)];
   }
   const MsDgnStoreHeader*& own = tagSetsOf(file).ofStrayTag[attribute.tag()];
   if (!own) own = addTagSetOfOne(attribute.tag(), attribute.tag(), {}, file);

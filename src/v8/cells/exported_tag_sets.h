@@ -14,8 +14,8 @@ struct MsTagOfSet {
 };
 
 MsTagOfSet findTagOfDefinition(KyDbObjectId definition, const KyDbBlockTableRecord& block, MsDatabase& file);
-// The definition in the reference's block whose name is the attribute's tag, else the one at its place in order. An
-// attribute that the block does not define gets a set of its own.
-MsTagOfSet findTagOfAttribute(const KyDbTaggedText& attribute, KyDbObjectId block, int index, MsDatabase& file);
+// The definition in the reference's block whose name is the attribute's tag. An attribute that the block does not
+// define gets a set of its own.
+MsTagOfSet findTagOfAttribute(const KyDbTaggedText& attribute, KyDbObjectId block, MsDatabase& file);
 const MsDgnStoreHeader* addTagSetOfOne(const KyString& tag, const KyString& prompt, const KyString& text,
                                        MsDatabase& file);

@@ -67,8 +67,8 @@ class MsTag final : public MsGrElement {
   // These two make a tag for each line.
   [[nodiscard]] static Status fromDwgAttributeDefinition(const KyDbAttributeDefinition& definition, bool is3d,
                                                          MsTagOfSet tag, MsTags& tags);
-  // The attribute is the index-th of a reference to that block, and the transform takes it to where it shows.
-  [[nodiscard]] static Status exportBlockAttributes(const KyDbTaggedText& attribute, KyDbObjectId block, int index,
+  // The attribute is one of a reference to that block, and the transform takes it to where it shows.
+  [[nodiscard]] static Status exportBlockAttributes(const KyDbTaggedText& attribute, KyDbObjectId block,
                                                     const KyGeMatrix3d& transform, bool is3d, MsTags& tags);
   // One value of the object data of a map entity; the index of its definition counts from 0.
   [[nodiscard]] Status fromMapXDataItem(const KyDbEntity& entity, const MsElement& target, std::uint64_t setId,

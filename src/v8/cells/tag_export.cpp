@@ -88,15 +88,15 @@ Status MsTag::fromDwgAttributeDefinition(const KyDbAttributeDefinition& definiti
   return status;
 }
 
-Status MsTag::exportBlockAttributes(const KyDbTaggedText& attribute, KyDbObjectId block, int index,
-                                    const KyGeMatrix3d& transform, bool is3d, MsTags& tags) {
+Status MsTag::exportBlockAttributes(const KyDbTaggedText& attribute, KyDbObjectId block, const KyGeMatrix3d& transform,
+                                    bool is3d, MsTags& tags) {
   MsDatabase* file = currentV8Database();
   if (!file) return Status::MissingObject;
   const std::unique_ptr<KyDbEntity> moved = transform.isIdentity() ? nullptr : movedCopy(attribute, transform);
   MsTags lines;
   const Status status = makeTags(moved ? static_cast<const KyDbTaggedText&>(*moved) : attribute, is3d, lines);
   if (failed(status)) return status;
-  const auto [set, number] = findTagOfAttribute(attribute, block, index, *file);
+  const auto [set, number] = findTagOfAttribute(attribute, block, *file);
   for (auto& tag : lines) {
     tag->setDefinitionId(set->getElementId(), number);
     tag->setInvisible(!showsAttribute(attribute));

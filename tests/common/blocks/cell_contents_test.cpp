@@ -66,7 +66,7 @@ TEST_F(CellContents, ALeaderComesApartWithTheLooksThatItsPartsHave) {
   };
   ASSERT_EQ(explodeWithAttributes(
                 leader, parts,
-                [&](const KyDbAttribute& attribute, KyDbObjectId, int) { attributes.push_back(looksOf(attribute)); }),
+                [&](const KyDbAttribute& attribute, KyDbObjectId) { attributes.push_back(looksOf(attribute)); }),
             Status::Ok);
   for (const auto& part : parts) shown.push_back(looksOf(*part));
   using Looks = std::vector<std::pair<int, int>>;

@@ -152,7 +152,7 @@ TEST_F(V8Tags, AttributesKeepTheirLook) {
   }
 }
 
-TEST_F(V8Tags, AnAttributeTakesTheDefinitionOfItsTagElseThatOfItsPlace) {
+TEST_F(V8Tags, AnAttributeKeepsItsTagWhateverItsBlockDefines) {
   const KyDbObjectId door = drawing.addBlock(L"DOOR");
   for (const wchar_t* tag : {L"A", L"B"}) addAttributeDefinition(drawing, door, tag, L"?", {});
   const KyDbObjectId id = placeBlock(drawing, door, {});
@@ -163,9 +163,9 @@ TEST_F(V8Tags, AnAttributeTakesTheDefinitionOfItsTagElseThatOfItsPlace) {
     ASSERT_EQ(Drawing::write<KyDbBlockReference>(id)->appendAttribute(attribute.get()), Status::Ok);
     (void)attribute.release()->close();
   }
-  for (const auto& [attmode, attributes] : {std::pair{0, "(B=b) (B=renamed) (STRAY=stray) (GONE=gone)"},
-                                            {1, "(B=b) B=renamed STRAY=stray (GONE=gone)"},
-                                            {2, "B=b B=renamed STRAY=stray (GONE=gone)"}}) {
+  for (const auto& [attmode, attributes] : {std::pair{0, "(B=b) (RENAMED=renamed) (STRAY=stray) (GONE=gone)"},
+                                            {1, "(B=b) RENAMED=renamed STRAY=stray (GONE=gone)"},
+                                            {2, "B=b RENAMED=renamed STRAY=stray (GONE=gone)"}}) {
     ASSERT_EQ(drawing.database.setAttmode(attmode), Status::Ok);
     EXPECT_EQ(attributesOf(comeBack().at(0)), attributes);
   }
