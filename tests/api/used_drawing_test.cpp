@@ -238,6 +238,28 @@ TEST_P(UsedDrawing, KeepsItsReferencesBesideTheDesignsThatAreBoundWhateverTheOpt
   }
 }
 
+// The next house in the row has a plan of that name, too, and the user works on its site.
+TEST_P(UsedDrawing, IsNoneToTakeReferencesOfOthersFrom) {
+  for (const wchar_t* house : {L"seven", L"nine"}) {
+    std::filesystem::create_directory(folder() + "/" + KyString(house).toUtf8());
+    Drawing plan, site;
+    plan.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{house == KyString(L"nine") ? 9.0 : 7.0, 0, 0}));
+    ASSERT_EQ(plan.database.saveAs(path(house + KyString(L"\\plan.dwg"))), Status::Ok);
+    const KyDbObjectId reference = attach(site, house + KyString(L"\\plan.dwg"), L"plan");
+    const KyDbObjectId block = kydbPeek<KyDbBlockReference>(reference)->block();
+    ASSERT_EQ(Drawing::write<KyDbBlockTableRecord>(block)->setPathName(L"plan.dwg"), Status::Ok);
+    ASSERT_EQ(site.database.saveAs(path(house + KyString(L"\\site.dwg"))), Status::Ok);
+  }
+  KyDbDatabase other(KyDbDatabase::Contents::Empty);
+  ASSERT_EQ(other.readDwgFile(path(L"nine\\site.dwg")), Status::Ok);
+  drawing.database.setFilename(path(L"seven\\site.dwg"));
+  hostServices().setWorkingDatabase(&drawing.database);
+  ASSERT_EQ(DGNExport(path(L"out.dgn").c_str(), {}, &other, nullptr, GetParam()), Status::Ok);
+  Drawing plan;
+  ASSERT_EQ(importFile(path(L"plan.dgn"), plan), Status::Ok);
+  EXPECT_NEAR(onlyOf<KyDbLine>(entitiesOf(plan.database.modelSpaceId())).endPoint().x, 9, 1e-3);
+}
+
 // In blocks, in what is bound, and in what the host draws itself, such as dimensions, as well.
 TEST_P(UsedDrawing, KeepsItsLinetypeScaleAndTheDesignItsDashes) {
   makeDesign();

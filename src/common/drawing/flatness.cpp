@@ -7,6 +7,8 @@
 #include "common/drawing/entity_filters.h"
 #include "core/design/database_base.h"
 #include "core/design/open_files.h"
+#include "core/session/options.h"
+#include "core/session/reference_files.h"
 #include "core/session/session.h"
 #include "core/session/trans_setup.h"
 #include "core/values/nesting.h"
@@ -87,8 +89,12 @@ bool isHigh(const KyDbExtents& extents) { return isHigh(extents.minPoint().z) ||
 
 bool shows3dModel(const KyDbDgnReference& underlay) {
   const KyDbOpened<KyDbDgnDefinition> definition(underlay.definition(), OpenMode::Read);
+  if (!definition || !openFiles()) return false;
+  const KyString& named = definition->sourceFileName();
+  const KyString own = getDatabaseFileName(*definition->database());
+  const KyString found = resolveReferenceFilePath(named, named, own, HostSearch::Yes);
   MsDatabaseBase* file = nullptr;
-  if (!definition || !openFiles() || failed(openFiles()->openForReading(definition->activeFileName(), file))) {
+  if (failed(openFiles()->openForReading(found, file))) {
     return false;  // a missing file tells nothing
   }
   registerOpenedDgnFile(file);  // the export needs it again

@@ -69,7 +69,7 @@ class UnderlaySources {
     for (const KyDbDictionary::Entry& entry : definitions->entries()) {
       const KyDbOpened<KyDbDgnDefinition> definition(entry.id, OpenMode::Read);
       if (!definition) continue;
-      const KyString name = findHostFile(definition->sourceFileName(), 1);
+      const KyString& name = definition->sourceFileName();
       const KyString found = resolveReferenceFilePath(name, name, drawingPath, HostSearch::Yes);
       // A source that is missing is looked for beside the new design.
       m_maps.reserveFile(found.isEmpty() ? expectedReferencePath(name, getReferenceOutputFolder()) : found);

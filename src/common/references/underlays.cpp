@@ -110,7 +110,7 @@ Status findUnderlaySource(const KyDbDgnReference& underlay, MsUnderlaySource& so
   if (!definition) return source = {}, recordLoss(MsLoss::FailedEntity, underlay), Status::Ok;
   KyDbDatabase* drawing = currentDwgDatabase();
   if (!drawing) return Status::NullObject;
-  const KyString named = findHostFile(definition->sourceFileName(), 1);
+  const KyString& named = definition->sourceFileName();
   if (!std::isnormal(underlay.transform().determinant())) return source = {}, reportSkippedReference(named), Status::Ok;
   const KyString found = resolveReferenceFilePath(named, named, getDatabaseFileName(*drawing), HostSearch::Yes);
   source = {.path = found.isEmpty() ? named : found,

@@ -29,11 +29,8 @@
 namespace {
 
 KyString findDrawing(const KyString& stored) {
-  constexpr int kFindXref = 2;
-  const KyString path = findHostFile(stored, kFindXref);
   const KyString own = getDatabaseFileName(*currentDwgDatabase());
-  const bool isFound = (own.isEmpty() || !isRelativePath(path)) && fileExists(path);
-  const KyString found = isFound ? path : resolveReferenceFilePath(path, path, own, HostSearch::Yes);
+  const KyString found = resolveReferenceFilePath(stored, stored, own, HostSearch::Yes);
   if (!own.isEmpty() && isMistakenForMaster(found, stored, own)) return {};
   if (!own.isEmpty()) reportOtherFile(expectedReferencePath(stored, own), found, own);
   return found;

@@ -5,7 +5,6 @@
 #include "core/session/options.h"
 #include "core/session/reference_files.h"
 #include "core/session/session.h"
-#include "core/session/support_files.h"
 #include "core/session/trans_context.h"
 #include "core/values/names.h"
 #include "platform/host/database/db_database.h"
@@ -186,8 +185,6 @@ MsSymbolNumbers* MsTransNameMaps::findSymbolNumbersForXref(KyDbObjectId blockRef
   KyDbOpened<KyDbBlockTableRecord> block(reference->block(), OpenMode::Read);
   KyString path;
   if (!block || failed(block->pathName(path))) return nullptr;
-  constexpr int kFindXref = 2;
-  path = findHostFile(path, kFindXref);
   KyString master = block->database() ? getDatabaseFileName(*block->database()) : KyString();
   return findDrawingSymbolNumbers(resolveReferenceFilePath(KyString(), path, master, HostSearch::Yes));
 }

@@ -93,7 +93,8 @@ TEST_F(Flatness, OfDesignsBelowWhenTheyAreExported) {
   V7Design(true).save(path(L"below.dgn"));
   Drawing drawing;
   auto definition = std::make_unique<KyDbDgnDefinition>();
-  definition->setSourceFileName(path(L"below.dgn"));
+  definition->setSourceFileName(L"below.dgn");  // beside the drawing
+  drawing.database.setFilename(path(L"plan.dwg"));
   const KyDbObjectId names = drawing.database.namedObjectsId();
   const KyDbObjectId below = Drawing::write<KyDbDictionary>(names)->setAt(L"below", std::move(definition))->objectId();
   auto underlay = std::make_unique<KyDbDgnReference>();
