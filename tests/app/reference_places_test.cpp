@@ -312,6 +312,9 @@ TEST_P(ReferencePlaces, AnUnderlayIsFoundWhenTheWholeProjectMoves) {
   std::filesystem::rename(folder() + "/job", folder() + "/archive");
   EXPECT_EQ(run("import archive/plan/plan.dgn archive/plan/back.dwg"), "");
   expectPicture(L"archive\\plan\\back.dwg", {{{0, 0, 0}, {1, 0, 0}}});
+  run("import archive/plan/plan.dgn archive/plan/under.dwg --references underlay");
+  std::filesystem::rename(folder() + "/archive", folder() + "/new");
+  EXPECT_EQ(run("export new/plan/under.dwg new/plan/under.dgn"), "");
 }
 
 // Each sheet shows its own floor, also when it is converted again, and when the project has moved in between.

@@ -9,6 +9,7 @@
 #include "core/session/options.h"
 #include "core/session/reference_files.h"
 #include "core/session/scopes.h"
+#include "core/session/support_files.h"
 #include "core/session/temporary_folder.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_database.h"
@@ -67,6 +68,12 @@ Status updateExtents(KyDbDatabase& drawing) {
 bool fillsUsedDrawing(const MsDatabaseBase& file) {
   return file.getSettingsRecord().drawingUse == MsDgnImportOptions::kIntoUsedDrawing &&
          MsTransContext::current() == MsTransContext::root();
+}
+
+KyString nameByTheWay(const KyString& path, const KyString& drawingPath, const MsDatabaseBase& file) {
+  const KyString way = makeRelativePath(path, drawingPath);
+  const bool isSavedElsewhere = file.getSettingsRecord().drawingUse == MsDgnImportOptions::kIntoUsedDrawing;
+  return isSavedElsewhere || way.startsWith(L"..\\..\\") ? path : way;
 }
 
 bool isUsersReference(KyDbObjectId block) {

@@ -10,6 +10,9 @@ using MsModelImport = std::function<Status(bool& attachedReferences)>;
 // Whether the drawing was in use before, as the host says: what the user has set there stays. Those made for references
 // are new.
 bool fillsUsedDrawing(const MsDatabaseBase& file);
+// What the drawing calls an image or a design that the file shows. Those of the project move with the drawing, so they
+// are named by the way there; what lies farther off, such as the office's logo, stays where it is.
+KyString nameByTheWay(const KyString& path, const KyString& drawingPath, const MsDatabaseBase& file);
 
 // Whether the drawing had the external reference, by its block, before the running import: it stays as it is.
 bool isUsersReference(KyDbObjectId block);

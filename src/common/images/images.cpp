@@ -1,5 +1,6 @@
 #include "common/images/images.h"
 
+#include "common/drawing/import_frame.h"
 #include "core/design/database_base.h"
 #include "core/session/losses.h"
 #include "core/session/options.h"
@@ -39,15 +40,6 @@ Status attachDefinitionReactor(KyDbRasterImage& image) {
 // An image that is placed many times, as a logo on each sheet, has one.
 struct DefinitionsByFile : std::unordered_map<KyString, KyDbObjectId> {};
 
-// Images of the project move with the drawing; what lies farther off, such as the office's logo, stays where it is.
-void nameByTheWay(KyDbRasterImageDef& definition, const MsDatabaseBase& file) {
-  const KyString way = makeRelativePath(definition.sourceFileName(), getDatabaseFileName(*definition.database()));
-  const bool isSavedElsewhere = file.getSettingsRecord().drawingUse == MsDgnImportOptions::kIntoUsedDrawing;
-  if (isSavedElsewhere || way.startsWith(L"..\\..\\")) return;
-  const bool isLoaded = definition.isLoaded();
-  if (succeeded(definition.setSourceFileName(way)) && isLoaded) (void)definition.loadImage();
-}
-
 }  // namespace
 
 std::unique_ptr<KyDbRasterImageDef> makeImageDefinition(const KyString& name, const KyString& nameIfMissing) {
@@ -85,7 +77,9 @@ Status makeImage(KyDbDatabase& drawing, MsDatabaseBase& file, std::unique_ptr<Ky
     const KyString name = KyDbRasterImageDef::suggestName(dictionary.get(), wantedName);
     const KyDbOpened<KyDbRasterImageDef> added = dictionary->setAt(name, std::move(definition));
     if (!added) return added.status();
-    nameByTheWay(*added, file);
+    const bool isLoaded = added->isLoaded();
+    const KyString way = nameByTheWay(added->sourceFileName(), getDatabaseFileName(drawing), file);
+    if (succeeded(added->setSourceFileName(way)) && isLoaded) (void)added->loadImage();
     id = added->objectId();
   }
   image = std::make_unique<KyDbRasterImage>();

@@ -1,5 +1,6 @@
 #include "common/references/underlays.h"
 
+#include "common/drawing/import_frame.h"
 #include "common/references/attached_files.h"
 #include "core/geometry/geometry.h"
 #include "core/session/drawing_symbols.h"
@@ -30,12 +31,13 @@ KyDbOpened<KyDbDictionary> openDefinitions(KyDbDatabase& drawing) {
 Status findOrMakeDefinition(KyDbDatabase& drawing, const MsUnderlayRequest& request, KyDbObjectId& id) {
   const KyDbOpened<KyDbDictionary> definitions = openDefinitions(drawing);
   if (!definitions) return definitions.status();
+  const KyString drawingPath = getDatabaseFileName(drawing);
   for (const KyDbDictionary::Entry& entry : definitions->entries()) {
     const KyDbOpened<KyDbDgnDefinition> known(entry.id, OpenMode::Read);
-    if (known && known->itemName() == request.modelName && isSameFile(known->sourceFileName(), request.path)) {
-      id = entry.id;
-      return Status::Ok;
-    }
+    if (!known || known->itemName() != request.modelName) continue;
+    if (!isSameFile(expectedReferencePath(known->sourceFileName(), drawingPath), request.path)) continue;
+    id = entry.id;
+    return Status::Ok;
   }
   KyString wanted = makeDefinitionBaseName(request.path) + L" - " + request.modelName;
   cleanLayerName(wanted);
@@ -44,12 +46,13 @@ Status findOrMakeDefinition(KyDbDatabase& drawing, const MsUnderlayRequest& requ
 
   auto made = std::make_unique<KyDbDgnDefinition>();
   FirstFailure steps;
-  steps.add(made->setSourceFileName(request.path));
+  steps.add(made->setSourceFileName(request.path));  // to load it, since it isn't in the drawing yet
   steps.add(made->setItemName(request.modelName));
   steps.add(made->setUseMasterUnits(usesMasterUnits()));
   steps.add(made->setShowRaster(request.showsRasters));
   steps.add(made->setXrefDepth(MsTransContext::current()->getNestDepth()));
   steps.add(made->load({}));
+  steps.add(made->setSourceFileName(nameByTheWay(request.path, drawingPath, *currentDgnDatabase())));
   if (failed(steps.status())) return steps.status();
   const KyDbOpened<KyDbDgnDefinition> added = definitions->setAt(name, std::move(made));
   if (added) id = added->objectId();
