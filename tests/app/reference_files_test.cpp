@@ -213,6 +213,25 @@ TEST_P(ReferenceFiles, ADrawingSavedUnderAnotherNameIsTheUsersOwn) {
   expectPicture(L"site.dwg", {{{0, 0, 0}, {1, 0, 0}}});
 }
 
+// Then both sides go on with one plan.
+TEST_P(ReferenceFiles, ACopyCanTakeThePlaceOfTheUsersOwn) {
+  Drawing site;
+  site.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), attach(site, L"garden", {{0, 0, 0}, {1, 0, 0}})));
+  ASSERT_EQ(site.database.saveAs(path(L"site.dwg")), Status::Ok);
+  run("export site.dwg out/site.dgn" + version());
+  run("import out/site.dgn site.dwg");
+  fs::rename(folder() + "/garden--1.dwg", folder() + "/garden.dwg");
+  std::string back = readFile(L"site.dwg");
+  const std::string copy = "garden--1.dwg";
+  ASSERT_NE(back.find(copy), back.npos);
+  writeFile(L"site.dwg", back.replace(back.find(copy), copy.size(), "garden.dwg"));
+  run("export site.dwg out/site.dgn --overwrite" + version());
+  run("import out/site.dgn site.dwg --overwrite");
+  EXPECT_EQ(files("out"), (Names{"garden.dgn", "site.dgn"}));
+  EXPECT_FALSE(fs::exists(folder() + "/garden--1.dwg"));
+  expectPicture(L"site.dwg", {{{0, 0, 0}, {1, 0, 0}}});
+}
+
 // As scripts do, so that nobody opens half a drawing.
 TEST_P(ReferenceFiles, ADrawingThatGotItsNameAfterItsImportIsAttached) {
   fs::create_directory(folder() + "/base");

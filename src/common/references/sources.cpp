@@ -115,10 +115,12 @@ ToldSource askForSource(const KyString& madeFile) {
 }
 
 // Who saves the drawing of a reference under another name goes on from there: no import has made this one, whatever it
-// still tells. What he has imported by name is his anyway, and scripts give that its name when it is whole.
+// still tells. But a copy, OG--1, can take the place of the user's own. What he has imported by name is his anyway, and
+// scripts give that its name when it is whole.
 ToldSource askHowMade(const KyString& path) {
   const ToldSource told = askForSource(path);
-  return told.isRenamed && !told.isUsers() && hasExtension(path, L".dwg") ? ToldSource() : told;
+  const bool isSavedAs = told.isRenamed && !told.isUsers() && !isNamedAlike(path, told.path);
+  return isSavedAs && hasExtension(path, L".dwg") ? ToldSource() : told;
 }
 
 // Where the source lay before this time. What references became without leave to replace it can be older still.

@@ -58,7 +58,7 @@ struct MsReferenceWish {
 //   all else: drawn by somebody, made of another
 //     source or in another unit, damaged              next name        next name
 //
-// The drawing of a reference that somebody saved under another name counts as drawn by him.
+// The drawing of a reference that somebody saved under another name than its design's counts as drawn by him.
 // A free name is left to another source of that name if there is one, in the same folder or beside the user's own.
 MsReferenceFile chooseReferenceFile(const MsReferenceWish& wish, const std::function<KyString(int)>& nameOf);
 // What stands behind a name at its next try, as in OG--1: plans named OG1 and OG-1 can still be delivered.

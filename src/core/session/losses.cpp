@@ -82,7 +82,9 @@ constexpr LossText kTexts[] = {
     {MsLoss::OtherReferenceFile,
      L"References that show the file of this name beside the plan, not the one in their path", nullptr},
     {MsLoss::CopiedDrawing, L"Copies are attached in place of your own drawings, which stay as they are",
-     L"Draw in the copies and export before the next import, or attach your own again."},
+     L"Attach your own again. Or, if others draw in it too and all plans that show it lie in one folder, put it away, "
+     L"rename its copy, such as Plan--1.dwg, to Plan.dwg, and attach that. Then import before you draw, and export "
+     L"before they do."},
     {MsLoss::ProtectedReference, L"Write-protected drawings of references were used as they are", nullptr},
     {MsLoss::TiltedImage,
      L"Images that slope lie flat, and upright ones were left out, since version 7 has only flat ones", nullptr},
