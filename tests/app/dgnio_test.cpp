@@ -850,8 +850,11 @@ TEST_F(Dgnio, CarriesImagesAndTellsWhatItLeavesOut) {
   writeFile(L"images.ini", "[ImageManager]\nImages=\nheading\n1,scan.bmp,1,0,\n");
   const v7words::Words list = v7words::join({{0x5642}, v7words::Words(6), v7words::ansi("images.ini", 12)});
   V7Design().add(v7words::element(66, {.level = 20}, list)).save(path(L"scans.dgn"));
-  ASSERT_EQ(run("import scans.dgn scans.dwg"),
-            std::pair(0, std::string("scans.dgn: Images are missing, as their files were not found: 1 (scan.bmp).\n")));
+  ASSERT_EQ(
+      run("import scans.dgn scans.dwg"),
+      std::pair(
+          0, std::string(
+                 "scans.dgn: Images are missing, as their files were not found or cannot be read: 1 (scan.bmp).\n")));
   EXPECT_NE(readFile(L"scans.dwg").find("\nKyDbRasterImage "), std::string::npos);
 
   Drawing tank;

@@ -618,7 +618,7 @@ TEST_P(ToldLosses, HaveTheirNumber) {
       {"export plan.dwg plan.dgn --v8", drawing(addStyleWithLongUnit),
        "New dimensions will lack the prefix or suffix of their style: 1 (Rooms)."},
       {"export plan.dwg plan.dgn --v8", drawing(addMissingImage),
-       "Images are missing, as their files were not found: 1 (D:\\none.bmp)."},
+       "Images are missing, as their files were not found or cannot be read: 1 (D:\\none.bmp)."},
       {"export plan.dwg plan.dgn --v8",
        drawing(withImage(path(L"scan.bmp"),
                          [](KyDbRasterImage& image) { (void)image.setTransparency(KyCmTransparency(178)); })),

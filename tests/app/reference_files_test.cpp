@@ -489,7 +489,8 @@ TEST_P(ReferenceFiles, AnImageIsFoundBesideItsDrawing) {
   }
   writeFile(L"src/p.dwg", text);
   EXPECT_TRUE(tells(run("export src/p.dwg out/p.dgn" + version()), "(lost.bmp)"));
-  EXPECT_TRUE(tells(run("import out/p.dgn out/back.dwg"), "Images are missing, as their files were not found: 1"));
+  EXPECT_TRUE(tells(run("import out/p.dgn out/back.dwg"),
+                    "Images are missing, as their files were not found or cannot be read: 1"));
   open(L"out\\back.dwg");
   ASSERT_EQ(all<KyDbRasterImage>().size(), 2u);
   EXPECT_TRUE(all<KyDbRasterImage>()[0]->isClipped());
@@ -497,8 +498,8 @@ TEST_P(ReferenceFiles, AnImageIsFoundBesideItsDrawing) {
   EXPECT_TRUE(all<KyDbRasterImage>()[0]->displayOption(ImageOption::Show));
 
   std::filesystem::remove(folder() + "/src/a.bmp");
-  EXPECT_TRUE(
-      tells(run("import out/p.dgn out/whole.dwg"), "Clips of images whose files were not found were left out: 1 ("));
+  EXPECT_TRUE(tells(run("import out/p.dgn out/whole.dwg"),
+                    "Clips of images whose files were not found or cannot be read were left out: 1 ("));
 }
 
 // Nothing is known of the units of a drawing that is missing.

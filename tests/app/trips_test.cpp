@@ -143,7 +143,8 @@ TEST_P(Trips, ChangeNothingAfterTheSecond) {
   }
   std::istringstream third(notes[3]);  // the file of one image is missing; everything else fits the design by now
   for (std::string note; std::getline(third, note);) {
-    EXPECT_TRUE(note.find(": Images are missing, as their files were not found") != std::string::npos) << note;
+    EXPECT_TRUE(note.find(": Images are missing, as their files were not found or cannot be read") != std::string::npos)
+        << note;
   }
 }
 

@@ -237,6 +237,7 @@ Status placeAttachment(KyDbEntity& copy, const MsNestedAttachment& found) {
     if (found.isClipped()) {
       if (Status status = clipImage(*image, found); failed(status)) return status;
     }
+    if (image->color().isByBlock()) image->setColor(KyCmColor());  // by layer, since it leaves its block
     return image->transformBy(transform);
   }
   if (KyDbBlockReference* reference = KyDbBlockReference::cast(&copy)) {

@@ -50,9 +50,11 @@ TEST_F(V8Rasters, AnImageComesBackWithItsLook) {
   image->setBrightness(0);
   image->setContrast(100);
   image->setFade(50);
+  (void)image->setColorIndex(1);
   image.close();
   const KyDbRasterImage& returned = onlyOf<KyDbRasterImage>(comeBack());
   expectInPlace(returned);
+  EXPECT_EQ(returned.color().colorIndex(), 1);
   EXPECT_EQ(returned.clipPolygon().items(), (Ring{{20, 10}, {150, 10}, {150, 90}, {20, 10}}));
   EXPECT_EQ(std::tuple(returned.brightness(), returned.contrast(), returned.fade()), std::tuple(0, 100, 50));
   EXPECT_TRUE(returned.displayOption(ImageOption::Show));
@@ -92,13 +94,27 @@ TEST_F(V8Rasters, AHiddenImageStaysHidden) {
   }
 }
 
-TEST_F(V8Rasters, AnImageWhoseFileIsMissingShowsOnceThatIsThere) {
-  addImage(drawing, path(L"later.bmp")).close();
+TEST_F(V8Rasters, AnImageWhoseFileIsMissingOrUnreadableIsNotHidden) {
+  writeFile(L"aerial.jp2", "of a kind that the host can't read");
+  for (const wchar_t* file : {L"later.bmp", L"aerial.jp2"}) addImage(drawing, path(file)).close();
   ASSERT_EQ(exportDrawing(), Status::Ok);
   writeBitmap(path(L"later.bmp"), 200, 100);
   Drawing returned;
   ASSERT_EQ(importFile(target(), returned), Status::Ok);
-  EXPECT_TRUE(onlyOf<KyDbRasterImage>(entitiesOf(returned.database.modelSpaceId())).displayOption(ImageOption::Show));
+  const auto images = entitiesOf(returned.database.modelSpaceId());
+  ASSERT_EQ(images.size(), 2u);
+  for (const KyDbEntity* image : images) EXPECT_TRUE(KyDbRasterImage::cast(image)->displayOption(ImageOption::Show));
+}
+
+// What is by block outside of any has no colour of its layer.
+TEST_F(V8Rasters, AnImageInABlockByBlockReturnsByLayer) {
+  const KyDbObjectId frame = drawing.addBlock(L"FRAME");
+  (void)addImage(drawing, path(L"plan.bmp"), frame)->setColorIndex(0);
+  drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), frame));
+  const std::vector<const KyDbEntity*> returned = comeBack();
+  const auto image = std::ranges::find(returned, KyDbRasterImage::desc(), &KyDbEntity::isA);
+  ASSERT_NE(image, returned.end());
+  EXPECT_TRUE((*image)->color().isByLayer());
 }
 
 // On a frozen layer it needs nothing else to be hidden, and shows again once that is thawed.
