@@ -22,10 +22,11 @@ dgnio export DRAWING DESIGN    turns a drawing into a design file; with version 
 for both:
   --sub-units                  lengths in sub units instead of master units
   --mapping NAME               a mapping setup of the settings file
-  --overwrite                  also replaces what references and layouts became before, drawings with more than views
-                               on their sheets, as a design of version 7 brings none back, and designs that a drawing
-                               can't make again: those with several models, solids or surfaces, and version 8 ones of
-                               other programs
+  --overwrite                  also replaces
+                               - files beside the target that an earlier run made of references and layouts
+                               - a drawing with texts or lines on its sheets, when the design is of version 7
+                               - a design with solids, surfaces or several models
+                               - a version 8 design that is damaged or of another program
 dgnio info DESIGN              models, units, levels, line styles, references, colours
 dgnio scan DESIGN              whether there is anything to convert
   --model NAME                 in another model than the first

@@ -69,13 +69,17 @@ std::string seedFor(const Arguments& arguments, const IDgnTransSetup& settings) 
 
 bool isDesign(const std::string& path) { return DGN(DGNIsDgnFile)(windowsPath(path)); }
 
-// A shell turns "dgnio export *.dwg" into a drawing and the next one as its target.
-void requireNoOtherFile(const std::string& target, const char* extension, bool (*isOfThatKind)(const std::string&)) {
+// A shell turns "dgnio export *.dwg" into a drawing and the next one as its target. No design is to end with
+// .dwg, and no drawing with .dgn.
+void requireFittingName(const std::string& target, const char* extension, bool (*isOfThatKind)(const std::string&)) {
+  const KyString ending = KyString::fromUtf8(std::filesystem::path(target).extension().string());
+  if (ending.equalsNoCase(KyString::fromUtf8(extension))) return;
   std::error_code missing;
   const bool isEmpty = std::filesystem::file_size(target, missing) == 0 || missing;
-  const KyString ending = KyString::fromUtf8(std::filesystem::path(target).extension().string());
-  if (isEmpty || ending.equalsNoCase(KyString::fromUtf8(extension)) || isOfThatKind(target)) return;
-  refuseTarget(target, std::string("this file is there and would be lost; name a target that ends with ") + extension);
+  const bool saysOtherKind = ending.equalsNoCase(L".dwg") || ending.equalsNoCase(L".dgn");
+  if (!saysOtherKind && (isEmpty || isOfThatKind(target))) return;
+  const std::string loss = isEmpty ? "" : "this file is there and would be lost; ";
+  refuseTarget(target, loss + "name a target that ends with " + extension);
 }
 
 // Ours are text. One of another program can't be made again, so not even --overwrite replaces it.
@@ -106,7 +110,8 @@ std::string listed(const std::vector<std::string>& names) {
 }
 
 // Whether a version 8 design lies there, damaged or not, so that the new one is of version 8 too. Refuses to replace
-// what a drawing can't hold. One of another program gives way to version 7, as that program can't read our version 8.
+// what a drawing can't hold or nobody can read. One of another program gives way to version 7, as that program can't
+// read our version 8.
 bool replacesVersion8(const std::string& target, bool overwrite) {
   if (!isVersion8(target)) return false;
   std::string loss;
@@ -118,7 +123,7 @@ bool replacesVersion8(const std::string& target, bool overwrite) {
              ") and the new one would have one";
   } catch (const Failure&) {
     isForeign = static_cast<DgnError>(getLastError()) == DgnError::UnsupportedForm;
-    if (isForeign) loss = "this version 8 design of another program would be lost";
+    loss = "this version 8 design is damaged or of another program, and would be lost";
   }
   if (!loss.empty() && !overwrite) refuseToReplace(target, loss);
   return !isForeign;
@@ -167,7 +172,7 @@ void convertDesign(const Arguments& arguments, const IDgnTransSetup& settings, K
   requireTarget(target);
   requireNoSource(target, source);
   requireNoReference(target, file);
-  requireNoOtherFile(target, ".dwg", isDrawing);
+  requireFittingName(target, ".dwg", isDrawing);
   requireNoForeignDrawing(target);
   if (!arguments.overwrite && !isVersion8(source)) requireNoSheets(target);
   const std::unique_ptr<Item> item = findItem(file, arguments.model);
@@ -225,7 +230,7 @@ void exportDrawing(const Arguments& given) {
   readDrawing(source, drawing);
   require(kydbResolveCurrentXRefs(&drawing), source);
   requireNoReference(target, drawing);
-  requireNoOtherFile(target, ".dgn", isDesign);
+  requireFittingName(target, ".dgn", isDesign);
   const bool wasVersion8 = replacesVersion8(target, arguments.overwrite);
   if (!wasVersion8 && !arguments.overwrite) requireNoSolids(target);
   if (!arguments.saysVersion) arguments.writeV8 = wasVersion8;

@@ -144,10 +144,11 @@ TEST_F(Dgnio, FollowsALinkBeforeItGoesUp) {
   namespace fs = std::filesystem;
   fs::create_directories(folder() + "/far/deep");
   fs::create_directory_symlink("far/deep", folder() + "/link");
-  const std::string source = readFile(L"plan.dgn");
-  EXPECT_EQ(run("import plan.dgn link/../plan.dgn").first, 0);
-  EXPECT_EQ(readFile(L"plan.dgn"), source);
-  EXPECT_TRUE(fs::exists(folder() + "/far/plan.dgn"));
+  fs::rename(folder() + "/plan.dgn", folder() + "/plan");
+  const std::string source = readFile(L"plan");
+  EXPECT_EQ(run("import plan link/../plan").first, 0);
+  EXPECT_EQ(readFile(L"plan"), source);
+  EXPECT_TRUE(fs::exists(folder() + "/far/plan"));
 }
 
 TEST_F(Dgnio, KeepsTheOldFileOfALayoutUnlessToldOtherwise) {
@@ -281,8 +282,10 @@ TEST_F(Dgnio, SaysInOneLineWhatIsWrong) {
        "other.dgn: it is a version 8 file of another program, which cannot be read; ask for one of version 7 (status "
        "-6)"},
       {"export fine.dwg other.dgn",
-       "other.dgn: this version 8 design of another program would be lost; name another target, or say --overwrite "
-       "(status 1012)"},
+       "other.dgn: this version 8 design is damaged or of another program, and would be lost; name another target, or "
+       "say --overwrite (status 1012)"},
+      {"export fine.dwg new.dwg", "new.dwg: name a target that ends with .dgn (status 1012)"},
+      {"import plan.dgn new.DGN", "new.DGN: name a target that ends with .dwg (status 1012)"},
       {"import plan.dgn old.dwg --mapping Mine", "--mapping Mine: the settings file has no such mapping setup"},
       {"import plan.dgn picture.dwg --overwrite",
        "picture.dwg: this drawing of another program would be lost; name another target (status 1012)"},
@@ -376,6 +379,7 @@ TEST_F(Dgnio, ADesignGivesItsVersionToTheOneThatReplacesIt) {
   std::filesystem::resize_file(folder() + "/broken.dgn", std::filesystem::file_size(folder() + "/broken.dgn") / 2);
   V8Design().save(path(L"whole.dgn"));
   ASSERT_EQ(run("import plan.dgn plan.dwg").first, 0);
+  EXPECT_EQ(run("export plan.dwg broken.dgn").first, 1);
   for (const auto& [name, version] : {std::pair("foreign", '7'), {"broken", '8'}, {"whole", '8'}, {"new", '7'}}) {
     const std::string target = name + std::string(".dgn");
     ASSERT_EQ(run("export plan.dwg " + target + " --overwrite").first, 0);
