@@ -29,7 +29,7 @@ std::uint8_t Notes::take(MsReportRecord* record, void* notes) {
   using enum MsReportRecord::Kind;  // of the element limit the status tells
   if (record->kind == Note || record->kind == NoteOnce) texts.push_back(record->text);
   if (record->kind == Question) {
-    texts.push_back(record->text + L" is still the old one; --overwrite replaces it.");
+    texts.push_back(record->text + L" was kept as it was; --overwrite replaces it and any changes in it.");
     record->reply = MsReportRecord::Reply::No;
   }
   return kGoOn;

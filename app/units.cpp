@@ -43,9 +43,9 @@ std::string noteExportedUnit(const Item& seed, const KyDbDatabase& drawing, cons
   const std::string note = "The design has another size: the drawing's " + unitName(ofDrawing) + " were taken as " +
                            (ofDesign ? unitName(ofDesign) : "units of its own") + ".";
   if (other == ofDrawing) {
-    return note + (masterUnits          ? " --sub-units keeps the size."
-                   : arguments.subUnits ? " Without --sub-units it keeps the size."
-                                        : " Without IsMasterUnits=0 in the settings it keeps the size.");
+    if (masterUnits) return note + " --sub-units keeps the size.";
+    return note + (arguments.subUnits ? " Without --sub-units" : " Without IsMasterUnits=0 in the settings") +
+           " it keeps the size, but changes it in designs that attach it already.";
   }
   const bool isOurSeed = arguments.seed.empty() && settings.getSeedFileName().isEmpty();
   return note + (arguments.writeV8 && isOurSeed

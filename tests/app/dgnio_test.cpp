@@ -159,9 +159,9 @@ TEST_F(Dgnio, KeepsTheOldFileOfALayoutUnlessToldOtherwise) {
   drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}), sheet);
   ASSERT_EQ(drawing.database.saveAs(path(L"drawing.dwg")), Status::Ok);
   writeFile(L"out - A3.dgn", "old");
-  EXPECT_EQ(
-      run("export drawing.dwg out.dgn"),
-      std::pair(0, "drawing.dwg: " + folder() + "/out - A3.dgn is still the old one; --overwrite replaces it.\n"));
+  EXPECT_EQ(run("export drawing.dwg out.dgn"),
+            std::pair(0, "drawing.dwg: " + folder() +
+                             "/out - A3.dgn was kept as it was; --overwrite replaces it and any changes in it.\n"));
   EXPECT_EQ(readFile(L"out - A3.dgn"), "old");
   EXPECT_EQ(run("export drawing.dwg out.dgn --overwrite"), std::pair(0, std::string()));
   EXPECT_NE(readFile(L"out - A3.dgn"), "old");
@@ -458,7 +458,9 @@ TEST_F(Dgnio, TellsOfADrawingInAnotherUnit) {
               "millimetres.\n");
     EXPECT_EQ(exportIn(kUnsaid, version + " --sub-units"), "");
     EXPECT_EQ(exportIn(kMetres, version + " --sub-units"),
-              changed + "metres were taken as millimetres. Without --sub-units it keeps the size.\n");
+              changed +
+                  "metres were taken as millimetres. Without --sub-units it keeps the size, but changes it in designs "
+                  "that attach it already.\n");
     EXPECT_EQ(exportIn(kMillimetres, version + " --sub-units"), "");
     ASSERT_EQ(run("import house.dgn back.dwg --sub-units"), std::pair(0, std::string()));
     EXPECT_NE(readFile(L"back.dwg").find("  endPoint 12000 0 0\n"), std::string::npos);

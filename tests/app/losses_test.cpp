@@ -609,7 +609,7 @@ TEST_P(ToldLosses, HaveTheirNumber) {
          const std::string plan = folder() + "/plan.dgn";
          std::filesystem::resize_file(plan, std::filesystem::file_size(plan) - 2);
        },
-       "Design files that end too early were read as far as they go: 1 (plan.dgn).\n"},
+       "Drawings may be incomplete, as their design files break off: 1 (plan.dgn). Copy these files anew.\n"},
       {"import plan.dgn plan.dwg",
        [this] {
          V7Design(false, {.master = "SF"}).add(v7words::line({}, {0, 0, 0}, {1000, 0, 0})).save(path(L"plan.dgn"));
@@ -827,8 +827,8 @@ TEST_F(Losses, OfReferencesAreToldToo) {
          attach(plan, L"machines");
          savePlan(plan);
        },
-       "Designs of references are too large or small by themselves, as their drawings count in another unit: 1 "
-       "(machines.dgn).\n"},
+       "Designs of references in other units are too large or small when opened alone: 1 (machines.dgn). In this "
+       "design they are right: leave them as they are.\n"},
       {"export plan.dwg plan.dgn --v7",
        [&] {
          saveTilted(L"upright", {0, -1, 0});

@@ -386,7 +386,7 @@ TEST_P(ReferencePlaces, AProjectFromANewFolderReplacesTheLastOne) {
       for (const std::string& command :
            {"export " + from + "site.dwg proj/site.dgn" + version, "import " + from + "house.dgn proj/house.dwg"}) {
         const std::string notes = run(command);
-        EXPECT_NE(notes.find("is still the old one"), notes.npos) << notes;
+        EXPECT_NE(notes.find("was kept"), notes.npos) << notes;
         EXPECT_EQ(std::ranges::count(notes, '\n'), month - 1) << notes;  // each time it takes one more name
       }
       expectPicture(L"proj\\house.dwg", {line});

@@ -321,14 +321,14 @@ TEST_P(References, ReplaceFilesOnlyWithLeave) {
   EXPECT_EQ(exportAndImport("plan.dwg"), "");
   const std::string old = readFile(L"site.dwg");
   saveSite(0);
-  EXPECT_NE(run("import plan.dgn plan.dwg").find("site.dwg is still the old one"), std::string::npos);
+  EXPECT_NE(run("import plan.dgn plan.dwg").find("site.dwg was kept"), std::string::npos);
   run("import plan.dgn plan.dwg --overwrite --set DGNIMPORTMAX=1", 1);
   EXPECT_EQ(readFile(L"site.dwg"), old);
   EXPECT_EQ(run("import plan.dgn plan.dwg --overwrite"), "");
   expectPicture(L"plan.dwg", {{{0, 0, 0}, {1, 0, 0}}});
 
   std::filesystem::remove(folder() + "/out/site.dwg");
-  EXPECT_NE(exportAndImport("plan.dwg").find("site.dgn is still the old one"), std::string::npos);
+  EXPECT_NE(exportAndImport("plan.dwg").find("site.dgn was kept"), std::string::npos);
   expectPicture(L"out\\back.dwg", {{{0, 7, 0}, {1, 7, 0}}});
   std::filesystem::remove(folder() + "/out/site.dwg");
   EXPECT_EQ(exportAndImport("plan.dwg", "--overwrite"), "");
@@ -430,7 +430,8 @@ TEST_P(References, LieRightInEveryChoiceOfUnits) {
     expectBothLines(L"plan.dwg");
     std::filesystem::remove_all(folder() + "/out");
     const std::string notes = exportAndImport("plan.dwg", "--seed seed.dgn " + options);
-    EXPECT_TRUE(notes.starts_with("plan.dwg: Designs of references are too large or small by themselves")) << notes;
+    EXPECT_TRUE(notes.starts_with("plan.dwg: Designs of references in other units are too large or small when"))
+        << notes;
     EXPECT_EQ(std::ranges::count(notes, '\n'), 1) << notes;
     expectBothLines(L"out\\back.dwg");
   }
@@ -700,7 +701,7 @@ TEST_P(V8References, NamesOfModelsStayInTheFolderAndApart) {
             "plan.dgn: The design has further models: 3 (..\\..\\x, A/B, A:B). --model takes one of them.\n");
   EXPECT_EQ(files(), (Names{"plan.dgn", "plan.dwg", "plan-.._.._x.dwg", "plan-A_B.dwg", "plan--1.dwg"}));
   expectPicture(L"plan.dwg", expected);
-  EXPECT_NE(run("import plan.dgn plan.dwg").find("plan-A_B.dwg is still the old one"), std::string::npos);
+  EXPECT_NE(run("import plan.dgn plan.dwg").find("plan-A_B.dwg was kept"), std::string::npos);
 }
 
 TEST_P(V8References, EachModelOfEachFileIsAnUnderlayOfItsOwn) {

@@ -207,6 +207,6 @@ TEST_F(V7Losses, AnImportTellsWhatItsReaderPassedOver) {
   design.resize(design.size() - 20);
   const Notes notes = notesOfImport(design);
   ASSERT_EQ(notes.size(), 1u);
-  EXPECT_TRUE(notes[0].startsWith(L"Design files that end too early were read as far as they go: 1 ("))
+  EXPECT_TRUE(notes[0].startsWith(L"Drawings may be incomplete, as their design files break off: 1 ("))
       << notes[0].toUtf8();
 }
