@@ -245,7 +245,7 @@ Status MsV7Tag::exportBlockAttributes(const KyDbTaggedText& attribute, KyDbObjec
                     tag.m_isInvisible = !showsAttribute(attribute);
                     tag.m_isRelativeToOrigin = true;
                     tag.m_origin = difference(toDesign(tagPoint(line)), anchor);
-                    if (!isInsideDesignPlane(tag.m_origin, is3D)) tag.m_origin = {};  // a hidden one can lie anywhere
+                    if (!isInsideDesignPlane(tag.m_origin, is3D)) tag.m_origin = {};  // too far to be stored
                   });
 }
 

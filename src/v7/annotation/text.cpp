@@ -78,11 +78,6 @@ void MsV7Text::setTextSize(double length, double height, Mirrored mirrored, Shri
   m_lengthMultiplier = (mirrored.inX ? -length : length) * v7::kTextSizeUnit;
   m_heightMultiplier = (mirrored.inY ? -height : height) * v7::kTextSizeUnit;
   if (m_attributes.isVertical) m_place.move({-0.5 * getLength(), 0.0, 0.0});
-  if (!fitsCodePage(m_text)) {  // what stands in for a letter can be longer
-    const KyGeVector3d before = getAlignmentOffset();
-    m_text = bytesToWide(wideToBytes(m_text));
-    m_place.move(before - getAlignmentOffset());
-  }
   if (const double fit = fitTextSize(length, height, m_text); fit < 1.0) {
     const KyGeVector3d before = getAlignmentOffset();
     m_lengthMultiplier *= fit;
@@ -91,6 +86,13 @@ void MsV7Text::setTextSize(double length, double height, Mirrored mirrored, Shri
     if (shrinks == Shrinks::OnBaseline && !m_attributes.isVertical) shift.y = 0.0;
     m_place.move(shift);
   }
+}
+
+void MsV7Text::replaceLostLetters() {
+  if (fitsCodePage(m_text)) return;
+  const KyGeVector3d before = getAlignmentOffset();
+  m_text = bytesToWide(wideToBytes(m_text));
+  m_place.move(before - getAlignmentOffset());
 }
 
 // ---- The file.
@@ -272,6 +274,7 @@ Status MsV7Text::takeDwgText(const KyDbText& text, const KyString& string, const
               {.inX = text.isMirroredInX() || style.isBackward(),
                .inY = upsideDown != (seen == MsV7TextPlace::Seen::FromBehind)},
               Shrinks::AroundPoint);
+  replaceLostLetters();
   computeRange();
   handled = true;
   return Status::Ok;

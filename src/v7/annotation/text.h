@@ -47,6 +47,8 @@ class MsV7Text : public MsV7GrElement {
   enum class Shrinks : std::uint8_t { OnBaseline, AroundPoint };
   void setTextSize(double length, double height, Mirrored mirrored, Shrinks shrinks = Shrinks::OnBaseline);
   void setTextSize(double length, double height) { setTextSize(length, height, {}); }
+  // Once the size is set: what stands in for a letter can be longer, and the text stays aligned.
+  void replaceLostLetters();
 
   KyGeVector3d getExtent() const;  // from the origin to the opposite corner, in the frame of the text
 

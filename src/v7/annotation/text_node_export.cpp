@@ -158,6 +158,7 @@ std::unique_ptr<MsV7Text> MsV7TextNode::makeV7TextFromFragment(const KyDbMTextFr
     attributes.isVertical = true;
   }
   text->setTextSize(length, height, {.inY = seen == MsV7TextPlace::Seen::FromBehind});
+  text->replaceLostLetters();
   text->computeRange();
   return text;
 }
