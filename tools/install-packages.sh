@@ -16,10 +16,10 @@ if [ "$(id -u)" -ne 0 ]; then
   command -v sudo >/dev/null || { echo "These packages are missing, and only root can install them: ${missing[*]}" >&2; exit 1; }
   as_root=(sudo)
 fi
-if ! { "${as_root[@]}" apt-get update -q && "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -qy "${missing[@]}"; } >/tmp/dgnio-packages.$$ 2>&1; then
-  tail -n 15 /tmp/dgnio-packages.$$ >&2
-  rm -f /tmp/dgnio-packages.$$
+log=$(mktemp)
+trap 'rm -f "$log"' EXIT
+if ! { "${as_root[@]}" apt-get update -q && "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -qy "${missing[@]}"; } >"$log" 2>&1; then
+  tail -n 15 "$log" >&2
   echo "These packages could not be installed: ${missing[*]}" >&2
   exit 1
 fi
-rm -f /tmp/dgnio-packages.$$

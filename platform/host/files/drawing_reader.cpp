@@ -242,7 +242,7 @@ void KyDbDrawingReader::fail(std::uint32_t line, std::string_view problem) {
   if (!hasFailed()) m_problem.append("line ").append(std::to_string(line)).append(": ").append(problem);
 }
 
-void KyDbDrawingReader::refuse(const char* name) { fail(m_lastLine, "no value for " + std::string(name)); }
+void KyDbDrawingReader::refuse(const char* name) { fail(m_lastLine, "no valid value for " + std::string(name)); }
 
 // Fields -------------------------------------------------------------------------------------------------------------
 

@@ -16,7 +16,7 @@
 //   KyDbMLeader 33
 //     owner 1F
 //     text KyDbMText 0             an object inside another, which nobody else can name
-//       contents "Door"
+//       contents "Door\\P900"    a backslash stands twice
 //   objects 3                      the last line, which a copy that broke off lacks; form 1 has none
 //
 // What equals a new object's is left out. Who is in a block or a table says the owner line, and the order there is that
