@@ -56,8 +56,8 @@ class MsColorTable : public MsColorTableBase {
   void setColors(const MsRgbTable& colors) { m_colors = colors; }
   // Those that it lacks take the places of colours that are not among them: numbers their own where they can, true
   // colours that of the nearest, as other designs may show them in their own colours. True colours leave mapped numbers
-  // alone, and those with which people draw most, and get no place where no other is free. White, and all of them where
-  // there are 100, become the nearest of the palette.
+  // alone, and those with which people draw most, and get no place where no other is free. The foreground's white, and
+  // all of them where there are 100, become the nearest of the palette.
   void makeRoomFor(const std::vector<MsNumberedColor>& colors, const std::bitset<256>& mapped = {});
 
   void reset() override { fillFromDwgPalette(); }

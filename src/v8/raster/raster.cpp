@@ -205,7 +205,7 @@ void MsRasterRefAttachment::takeDisplay(const KyDbRasterImage& image, const KyDb
   m_state.transparencyLevel = static_cast<std::uint8_t>(std::clamp(image.fade() * 2.56 + 0.5, 0.0, 255.0));
   m_state.isInverted = definition.organization() == kBitonal;
   m_colorMode = m_state.isInverted ? kMonochromeMode : kColorMode;
-  // Unloading hides an image. One that could not be loaded, as its file is missing or of another kind, still shows.
+  // Unloading hides an image. One whose file is missing or of a kind that the host can't read still shows.
   const bool isUnloaded =
       !definition.isLoaded() && !definition.activeFileName().isEmpty() && definition.size() != KyDbPixelSize();
   m_state.isDisplayed = image.displayOption(ImageOption::Show) && !isUnloaded;
