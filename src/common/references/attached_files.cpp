@@ -63,6 +63,10 @@ bool hasExtension(const KyString& path, const wchar_t* extension) {
   return splitPath(path).extension.equalsNoCase(extension);
 }
 
+bool isNamedAlike(const KyString& path, const KyString& other) {
+  return splitPath(path).name.equalsNoCase(splitPath(other).name);
+}
+
 void nameReferencesByTheWay(KyDbDatabase& drawing, const KyString& drawingPath, const MsDgnImportOptions& options,
                             const MsReferenceBlocks& usersReferences) {
   KyDbDatabase* root = MsTransContext::root()->dwgDatabase();

@@ -19,6 +19,7 @@ MsUnitsInfo* findReferenceModelRecord(MsModelBase& model);  // null without a co
 KyString expectedReferencePath(const KyString& name, const KyString& masterPath);
 KyString makeDefinitionBaseName(const KyString& path);  // without folder, extension and what stands before a colon
 bool hasExtension(const KyString& path, const wchar_t* extension);
+bool isNamedAlike(const KyString& path, const KyString& other);  // whatever their folders and extensions are
 // References that an import has made are named by the way there, so that they are found wherever the project moves; but
 // not where drawings are made elsewhere than beside the target, to be bound from there.
 void nameReferencesByTheWay(KyDbDatabase& drawing, const KyString& drawingPath, const MsDgnImportOptions& options,

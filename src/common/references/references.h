@@ -7,7 +7,8 @@
 //   attachment_labels.h   what an attachment is called, on the way through a drawing
 //   xref_import.h         an attached model becomes a drawing of its own and an external reference
 //   xref_export.h         the drawing of an external reference becomes a design file of its own
-//   sources.h             which file a converted reference was made of
+//   file_choice.h         which file a reference becomes
+//   sources.h             which file it was made of
 //   missing_designs.h     what the reference to a design that is missing tells of it
 //   underlays.h           attached models that the host shows without converting them
 //   clips.h               clip boundaries and masks

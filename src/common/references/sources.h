@@ -1,10 +1,8 @@
-// Which file a reference becomes: one of its own name. Where that belongs to something else, it takes a number. What is
-// made tells of its source, by the way there, which stays right when the project moves; so each reference finds its own
-// file again.
+// Which drawing or design a file was made of. What is made tells it, by the way there, which stays right when the
+// project moves; so each reference finds its own file again.
 #pragma once
 
 #include <cstdint>
-#include <functional>
 
 #include "platform/host/runtime/ky_string.h"
 #include "platform/host/runtime/status.h"
@@ -28,43 +26,25 @@ MsReferenceSource sourceOfExport(KyDbDatabase& drawing, MsDatabaseBase& design);
 void tellSource(MsDatabaseBase& design, KyDbDatabase& drawing);
 void tellSource(KyDbDatabase& drawing, const KyString& drawingPath, const MsReferenceSource& source,
                 bool showsNested = false);
-bool isMadeOf(const KyString& madeFile, const KyString& source);  // as it tells
-
-enum class MsReferenceUse : std::uint8_t {
-  Make,           // anew, in place of what may be there
-  Keep,           // as it is
-  KeepProtected,  // a drawing that would be made anew, but may not be written
-  LeaveOut,       // the host doesn't want the reference
-};
-struct MsReferenceFile {
-  KyString path;
-  MsReferenceUse use;
-};
-struct MsReferenceWish {
-  MsReferenceSource source;
-  std::uint32_t existingFileOperation = 0;
-  bool showsNested = true;  // with the references that the source has itself
-};
-// The first of the names, which count from 0 and lack the extension, where one of these lies:
-//
-//                                                     without leave    with --overwrite, or the host's leave
-//   nothing                                           made             made
-//   what was made of this source                      kept             made anew
-//   the same, imported by the user                    kept             kept
-//   what this source was made of, or a copy of it,
-//     but no drawing by hand                          as the two rows above
-//   what was made of this source's last delivery,
-//     but not imported by the user                    next name        made anew
-//   all else: drawn by somebody, made of another
-//     source or in another unit, damaged              next name        next name
-//
-// The drawing of a reference that somebody saved under another name than its design's counts as drawn by him.
-// A free name is left to another source of that name if there is one, in the same folder or beside the user's own.
-MsReferenceFile chooseReferenceFile(const MsReferenceWish& wish, const std::function<KyString(int)>& nameOf);
-// What stands behind a name at its next try, as in OG--1: plans named OG1 and OG-1 can still be delivered.
-KyString furtherNumber(int number);
-// What the user has made of this design himself: it lies to his target as the design lies to the one that he imports.
-// Empty without one.
-KyString findUsersDrawing(const MsReferenceWish& wish);
 // What the user has imported by name meanwhile, with another run, stays. Both lock the source while they save.
 [[nodiscard]] Status saveReferenceDrawing(KyDbDatabase& drawing, const KyString& path, const KyString& source);
+
+// What a file tells of its source. One that the user has named himself tells also where its source lay before: when the
+// project comes from another folder now, what its references became is found from there.
+struct MsToldSource {
+  KyString path{};                // empty: nothing
+  std::int64_t unit = 0;          // nanometres, which no locale spells otherwise; 0: not known
+  bool keepsMasterUnits = false;  // see MsReferenceSource
+  KyString model{};
+  bool showsNested = false;  // the references of its source, too
+  KyString formerPath{};     // of the user's own
+  KyString replacedPath{};   // likewise, when its references were last replaced; empty: as now
+  KyString originPath{};     // what the source itself was made of then
+  bool isRenamed = false;    // it was made under another name
+  bool isUnread = false;     // there is a file, which nobody could read
+
+  bool isUsers() const { return !formerPath.isEmpty(); }
+  bool countsAs(const MsReferenceSource& source) const;
+};
+MsToldSource askForSource(const KyString& madeFile);
+bool isMadeOf(const KyString& madeFile, const KyString& source);  // as it tells

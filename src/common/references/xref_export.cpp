@@ -6,9 +6,9 @@
 
 #include "common/drawing/symbol_tables.h"
 #include "common/references/attached_files.h"
+#include "common/references/file_choice.h"
 #include "common/references/missing_designs.h"
 #include "common/references/reference_modes.h"
-#include "common/references/sources.h"
 #include "core/design/open_files.h"
 #include "core/session/drivers.h"
 #include "core/session/losses.h"
