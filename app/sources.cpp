@@ -6,6 +6,7 @@
 
 #include "platform/host/database/db_database.h"
 #include "platform/host/entities/db_underlay.h"
+#include "platform/system/files.h"
 #include "platform/system/paths.h"
 
 namespace {
@@ -13,6 +14,11 @@ namespace {
 bool exists(const std::string& path) {
   std::error_code missing;
   return std::filesystem::exists(path, missing);
+}
+
+// Beside the drawing first, as the conversion looks for it.
+KyString findSource(const KyString& folder, const KyString& name) {
+  return fileExists(folder + name) ? folder + name : name;
 }
 
 std::vector<std::string> referencesOf(const DesignFile& file) {
@@ -68,7 +74,7 @@ class DrawingSources {
         if (succeeded(attached->getFilename(path))) requireNoSource(m_target, toLinuxPath(path));
         if (std::ranges::find(m_drawings, attached) == m_drawings.end()) m_drawings.push_back(attached);
       } else {  // overlaid by a reference: not loaded with it, but exported with it
-        for (const KyString& place : {KyString(), folder}) readOverlay(place + block->path());
+        readOverlay(findSource(folder, block->path()));
       }
     }
   }
@@ -89,8 +95,7 @@ class DrawingSources {
     const auto* underlays = kydbPeek<KyDbDictionary>(id);
     for (const KyDbDictionary::Entry& entry : underlays ? underlays->entries() : std::vector<KyDbDictionary::Entry>())
       if (const auto* underlay = kydbPeek<KyDbUnderlayDefinition>(entry.id))
-        for (const KyString& place : {KyString(), folder})
-          requireNoDesign(m_target, {toLinuxPath(place + underlay->sourceFileName())});
+        requireNoDesign(m_target, {toLinuxPath(findSource(folder, underlay->sourceFileName()))});
   }
 
   const std::string& m_target;

@@ -541,6 +541,33 @@ TEST_P(ReferenceFiles, OneInTheNextFolderIsNotTheDesignItself) {
   expectPicture(L"plan.dwg", {{{0, 0, 0}, {1, 0, 0}}, {{0, 7, 0}, {1, 7, 0}}});
 }
 
+// Whoever calls dgnio in a folder that has files of the same names gets those of the drawing.
+TEST_P(ReferenceFiles, OnesOfTheSameNamesInTheWorkingFolderDontCount) {
+  save({.lines = {{{0, 7, 0}, {1, 7, 0}}}}, L"out\\site.dgn");
+  save({.lines = kOneLine.lines, .attachments = {{.file = "site.dgn"}}}, L"out\\plan.dgn");
+  run("import out/plan.dgn out/plan.dwg --references underlay");
+  for (int i = 0; i < 2; ++i) EXPECT_EQ(run("export out/plan.dwg site.dgn" + version()), "");
+
+  const auto saveGrid = [&](const KyString& name, double y) {
+    Drawing grid;
+    grid.add(std::make_unique<KyDbLine>(KyGePoint3d{0, y, 0}, KyGePoint3d{1, y, 0}));
+    ASSERT_EQ(grid.database.saveAs(path(name)), Status::Ok);
+  };
+  saveGrid(L"grid.dwg", 3), saveGrid(L"out\\grid.dwg", 5);
+  Drawing beams, main;
+  KyDbObjectId block;
+  beams.database.setFilename(path(L"out\\beams.dwg"));
+  ASSERT_EQ(attachXref(&beams.database, L"grid.dwg", L"grid", block), Status::Ok);
+  beams.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
+  ASSERT_EQ(beams.database.saveAs(path(L"out\\beams.dwg")), Status::Ok);
+  ASSERT_EQ(attachXref(&main.database, path(L"out\\beams.dwg"), L"beams", block), Status::Ok);
+  main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
+  ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
+  EXPECT_EQ(run("export main.dwg main.dgn --references bind" + version()), "");
+  EXPECT_EQ(run("import main.dgn back.dwg"), "");
+  expectPicture(L"back.dwg", {{{0, 5, 0}, {1, 5, 0}}});
+}
+
 // All came in one folder, and the survey has the name of the plan.
 TEST_P(ReferenceFiles, ADrawingOfThePlansNameShowsBesideIt) {
   Drawing survey;

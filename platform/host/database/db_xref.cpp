@@ -3,6 +3,7 @@
 #include <list>
 #include <map>
 #include <set>
+#include <vector>
 
 #include "platform/host/database/db_clone.h"
 #include "platform/host/database/object_state.h"
@@ -89,15 +90,16 @@ class KyDbXrefLoader {
 
 namespace {
 
-// As given, beside the drawing that refers to it, or where the host finds files.
+// By the way from the drawing that refers to it, as given, beside that drawing, or where the host finds files.
 KyString findDrawing(const KyDbDatabase& database, const KyString& path) {
-  if (fileExists(path)) return path;
   KyString own, found;
+  std::vector<KyString> candidates{path};
   if (succeeded(database.getFilename(own))) {
     const KyString folder = splitPath(own).folderPath();
-    for (const KyString& candidate : {folder + path, folder + splitPath(path).fileName()})
-      if (fileExists(candidate)) return candidate;
+    candidates = {folder + path, path, folder + splitPath(path).fileName()};
   }
+  for (const KyString& candidate : candidates)
+    if (fileExists(candidate)) return candidate;
   (void)hostServices().findFile(path, 1, found);  // stays empty when there is none
   return found;
 }
