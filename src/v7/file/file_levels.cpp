@@ -3,7 +3,8 @@
 //   1. the level that the known design has by the layer's name
 //   2. the level whose number is the layer's name
 //   3. layer 0: level 63, if it is new
-//   4. if more layers are in use than levels, one that is hidden: as in step 6, for other hidden ones to share
+//   4. if more layers are in use than levels, one that is hidden, for other hidden ones to share: as in step 6, or any
+//      that is left
 //   5. the level of its place among the names, if it is new
 //   6. any level: new ones first, then one that the known design draws on and no layer has now, as after a change of
 //      name, then those of empty layers, which one that shared a level before leaves alone
@@ -87,7 +88,10 @@ class LevelChoice {
   void takeOneForHidden() {
     const auto isHidden = [](const LevelWish& wish) { return wish.isUsed && !wish.isShown; };
     const auto hidden = std::ranges::find_if(m_wishes, isHidden);
-    if (hidden != m_wishes.end() && std::ranges::count_if(m_wishes, &LevelWish::isUsed) > kLevels) takeAny(*hidden);
+    if (hidden != m_wishes.end() && std::ranges::count_if(m_wishes, &LevelWish::isUsed) > kLevels) {
+      takeAny(*hidden);
+      takeLeft(*hidden);
+    }
   }
   void takeUsual(LevelWish& wish) {
     if (isNew(wish.usual)) take(wish, wish.usual);

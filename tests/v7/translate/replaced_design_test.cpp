@@ -250,6 +250,19 @@ TEST_F(ReplacedV7Design, LayersBeyondTheLastLevelStayWhereTheyAre) {
   EXPECT_EQ(std::set<int>(after.begin(), after.end()).size(), after.size());
 }
 
+// Even if it shared a level that shows until now: it takes that of the layer with a new name.
+TEST_F(ReplacedV7Design, AFrozenLayerBeyondTheLastLevelIsHidden) {
+  for (int i = 0; i < 80; ++i) addLineOn(KyString().format(L"Layer %02d", i).c_str(), i);
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  const auto layer = [&](const wchar_t* name) {
+    return Drawing::write<KyDbLayerTableRecord>(findRecord(drawing.database, SymbolTable::Layer, name));
+  };
+  ASSERT_EQ(layer(L"Layer 30")->setName(L"Walls"), Status::Ok);
+  ASSERT_EQ(layer(L"Layer 70")->setIsFrozen(true), Status::Ok);
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  EXPECT_TRUE(design->getFileHeader()->isLevelOffInAllViews(lineAt(70).getLevel()));
+}
+
 // Walls go with walls, and stay there when a new floor gets a level that became free.
 TEST_F(ReplacedV7Design, LayersOfBoundPlansShareLevelsWithTheirNamesakes) {
   constexpr std::size_t kLayers = 20, kHidden = 7;
