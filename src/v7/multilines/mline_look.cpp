@@ -137,7 +137,9 @@ Status MsV7MLineLook::copyDwgStyle(const KyDbMlineStyle& style, double scale, co
     if (Status status = lineStyleOf(linetype, entity, profile.symbology.lineStyle); failed(status)) {
       return status;
     }
-    if (color.colorIndex() == kForeground) continue;
+    // The settings of the file lie on no layer and in no block: the next multiline's own colour counts.
+    const bool isInherited = !entity && (color.isByLayer() || color.isByBlock());
+    if (color.colorIndex() == kForeground || isInherited) continue;
     profile.symbology.set(MsV7MLineSymbology::kColor, true);
     if (Status status = toDgn(color, profile.symbology.color); failed(status)) return status;
   }

@@ -4,7 +4,8 @@
 
 #include "platform/host/database/db_dictionary.h"
 #include "tests/support/v7_conversion.h"
-#include "tests/support/v7_import.h"
+#include "tests/support/v7_export.h"
+#include "v7/multilines/mline_style.h"
 
 namespace {
 
@@ -24,7 +25,7 @@ Words settings(int lineCount) {
   return v7words::plainElement(66, 22, body);
 }
 
-class V7MLineStyle : public V7Import {};
+class V7MLineStyle : public V7Export {};
 class V7MLineSettings : public V7Conversion {};
 
 }  // namespace
@@ -48,6 +49,13 @@ TEST_F(V7MLineStyle, BecomesTheStandardStyle) {
   EXPECT_NE(colors[1].colorIndex(), 7);
   EXPECT_EQ(kydbPeek<KyDbLinetypeTableRecord>(linetypes[1])->name(), L"Continuous");
   EXPECT_EQ(kydbPeek<KyDbLinetypeTableRecord>(linetypes[2])->name(), L"DGN5");
+}
+
+TEST_F(V7MLineStyle, LinesByLayerHaveNoColorOfTheirOwn) {
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  const std::vector<MsV7MLineProfile>& lines = design->getMLineStyleElement()->getLook().profiles;
+  ASSERT_EQ(lines.size(), 2u);
+  for (const MsV7MLineProfile& line : lines) EXPECT_FALSE(line.symbology.has(MsV7MLineSymbology::kColor));
 }
 
 TEST_F(V7MLineSettings, ComeBackWordForWord) {
