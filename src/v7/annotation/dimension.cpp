@@ -1,5 +1,6 @@
 #include "v7/annotation/dimension.h"
 
+#include "text/format_codes.h"
 #include "v7/annotation/dimension_import.h"
 #include "v7/element/fields.h"
 #include "v7/element/words.h"
@@ -262,7 +263,9 @@ void MsV7Dimension::collectLineStyles(MsV7LineStyleUse& used, MsV7LineStyleSetti
 }
 
 KyString MsV7Dimension::textAt(std::size_t offset) const {
-  return offset < m_texts.size() ? KyString::fromAnsi(m_texts.c_str() + offset) : KyString();
+  KyString contents;
+  if (offset < m_texts.size()) appendRunText(contents, KyString::fromAnsi(m_texts.c_str() + offset));
+  return contents;
 }
 
 KyString MsV7Dimension::getText(std::size_t index, Units units) const {

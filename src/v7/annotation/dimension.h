@@ -187,7 +187,7 @@ class MsV7Dimension final : public MsV7GrElement {
   const MsV7DimBlocks& blocks() const { return m_blocks; }
   const std::vector<MsV7DimPoint>& points() const { return m_points; }
   // The strings of a point are the text around its value, "*" standing for the value: one for the primary units and
-  // behind it one for the secondary ones. Empty when it has none.
+  // behind it one for the secondary ones. Empty when it has none. Both answer contents of a paragraph text.
   enum class Units : std::uint8_t { Primary, Secondary };
   KyString getText(std::size_t point, Units units) const;
   KyString textAt(std::size_t offset) const;  // of the text area; empty out of range

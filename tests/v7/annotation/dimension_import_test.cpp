@@ -354,6 +354,9 @@ TEST_F(V7Dimensions, LabelLinesAndNotesBecomeTexts) {
   EXPECT_EQ(leader.annotation(), made[1]->objectId());
   EXPECT_EQ(static_cast<const KyDbMText&>(*made[1]).contentsText(), L"see there");
   EXPECT_GT(static_cast<const KyDbMText&>(*made[1]).location().x, 1.0);
+  note.texts = std::string("S:\\PLANS {1}\0", 13);
+  (void)convert<KyDbLeader>(note);
+  EXPECT_EQ(static_cast<const KyDbMText&>(*made[1]).contentsText(), L"S:\\\\PLANS \\{1\\}");
   note.points[1].flags = 0x0800;
   (void)convert<KyDbLeader>(note);
   EXPECT_EQ(made.size(), 1u);
