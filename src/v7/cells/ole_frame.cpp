@@ -29,12 +29,11 @@ Status MsV7Cell::fromDwgOleFrame(const KyDbObject& object, bool& handled) {
 
   setOleItem(number);
   setOrigin(inPlane(frame.location()));
-  setLevel(0);
   setGraphicGroup(number);
   setName(L"OLEOBJ");
   std::unique_ptr<MsV7Text> text = MsV7Text::create(is3D());
   text->setGraphicGroup(number);
-  text->setLevel(1);
+  text->setLevel(getLevel());
   text->setOleItemNumber(number);
   text->setText(KyString().format(L"OLE%d", int{number}));
   text->setOrigin(low);

@@ -84,6 +84,7 @@ TEST_F(V7OleFrames, ObjectsOfADesignPassThroughADrawing) {
       ASSERT_EQ(made.createOleStorageName(number, *worksheet(1000 * number)), Status::Ok);
       auto cell = std::make_unique<MsV7Cell2D>();
       cell->setOleItem(number);
+      cell->setLevel(7);
       cell->addChild(MsV7Text::create(false));
       made.model().appendElement(std::move(cell), MsV7Model::Ids::Keep);
     }
@@ -93,6 +94,7 @@ TEST_F(V7OleFrames, ObjectsOfADesignPassThroughADrawing) {
   ASSERT_EQ(importFile(path(L"made.dgn"), drawing), Status::Ok);
   ASSERT_EQ(entities().size(), 2u);
   ASSERT_EQ(exportDrawing(), Status::Ok);
+  for (const MsV7Element* cell : elements(v7::type::kCell)) EXPECT_EQ(cell->getLevel(), 7);
   for (std::uint16_t number : {1, 2}) {
     COleClientItem item;
     ASSERT_EQ(design->loadOleItem(number, item), Status::Ok);
