@@ -31,6 +31,10 @@ bool beginsWithMarker(std::span<const std::uint8_t> bytes) {
 
 }  // namespace
 
+KyString textOfField(std::span<const std::uint8_t> field) {
+  return beginsWithMarker(field) ? fromUtf16Field(field.subspan(2)) : fromAnsiField(field);
+}
+
 void MsByteStream::attach(std::span<const std::uint8_t> bytes) {
   m_buffer.reset();
   m_data = bytes.data();
@@ -127,7 +131,7 @@ Status MsByteStream::readTerminatedString(KyString& text, bool wideAllowed) {
 Status MsByteStream::readString(KyString& text, std::uint32_t byteCount, bool wideAllowed) {
   std::span<const std::uint8_t> field;
   if (Status status = readView(field, byteCount); failed(status)) return status;
-  text = wideAllowed && beginsWithMarker(field) ? fromUtf16Field(field.subspan(2)) : fromAnsiField(field);
+  text = wideAllowed ? textOfField(field) : fromAnsiField(field);
   return Status::Ok;
 }
 

@@ -15,6 +15,9 @@
 // A wide text in element data begins with this word; without it the bytes are text of the ANSI page.
 inline constexpr std::uint16_t kWideTextMarker = 0xFDFF;
 
+// The text of a field up to its first 0 character, whether wide or not.
+KyString textOfField(std::span<const std::uint8_t> field);
+
 // Every read answers WrongDirection on a stream that may not read and EndOfStream when fewer bytes are left than it
 // needs; output and position then stay as they were. A failing write changes nothing either.
 class MsByteStream {

@@ -29,12 +29,6 @@ struct RasterHead {
 };
 
 template <std::size_t N>
-KyString textOfField(const std::array<std::uint8_t, N>& field, std::size_t from = 0) {
-  const auto start = field.begin() + static_cast<std::ptrdiff_t>(from);
-  return KyString::fromAnsi(std::string(start, std::find(start, field.end(), 0)));
-}
-
-template <std::size_t N>
 void setText(std::array<std::uint8_t, N>& field, std::string_view text, std::size_t at = 0) {
   std::copy_n(text.begin(), std::min(text.size(), N - 1 - at), field.begin() + static_cast<std::ptrdiff_t>(at));
 }
@@ -60,7 +54,9 @@ struct MsV7RasterRefAttachment::FileNameFields {
 
   // A long name stands behind a 0 byte and goes on in the continuation.
   static constexpr std::size_t kFirstPart = 64;
-  KyString get() const { return start[0] ? textOfField(start) : textOfField(start, 1) + textOfField(continuation); }
+  KyString get() const {
+    return start[0] ? textOfField(start) : textOfField(std::span(start).subspan(1)) + textOfField(continuation);
+  }
   void set(const std::string& name) {
     if (name.size() < start.size()) {
       setText(start, name);

@@ -20,7 +20,6 @@
 
 namespace {
 
-constexpr std::uint16_t kWideTextMark = 0xFDFF;
 constexpr std::size_t kNameBytes = 65;
 
 using ElementBytes = std::span<std::uint8_t>;
@@ -44,19 +43,6 @@ std::optional<NameField> nameField(const MsV7ElementHeaderPeek& peek, std::span<
   const bool isRaster = peek.type == v7::type::kRasterReference && v7::wordAt(element.data(), kRasterPartWord) == 0;
   if (!isRaster || element.size() < kRasterNameAt) return {};
   return NameField{Kind::Raster, kRasterNameAt, std::min(kNameBytes, element.size() - kRasterNameAt)};
-}
-
-KyString readWideName(std::span<const std::uint8_t> bytes) {
-  std::u16string text;
-  for (std::uint32_t word = 0; 2 * word + 2 <= bytes.size() && v7::wordAt(bytes.data(), word) != 0; ++word)
-    text += static_cast<char16_t>(v7::wordAt(bytes.data(), word));
-  return KyString::fromUtf16(text);
-}
-
-KyString readName(std::span<const std::uint8_t> bytes) {
-  if (bytes.size() < 2 || v7::wordAt(bytes.data(), 0) != kWideTextMark)
-    return bytesToWide({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
-  return readWideName(bytes.subspan(2));
 }
 
 // The settings file of the application that keeps a list of images, and then these.
@@ -111,7 +97,7 @@ std::vector<MsV7ReferencedFile> findReferencedFiles(const KyString& designPath) 
       if (MsV7ApplicationInfo::isAt(peek)) addApplicationImages(designPath, position, element, files);
       return;
     }
-    MsV7ReferencedFile file{field->kind, readName(element.subspan(field->offset, field->length)), {}, position};
+    MsV7ReferencedFile file{field->kind, textOfField(element.subspan(field->offset, field->length)), {}, position};
     trimBlanks(file.name, file.kind == Kind::Design ? TrimSide::Trailing : TrimSide::Both);
     const bool isFound = resolveV7ReferencePath(designPath, file.name, file.path);
     if (isFound ? !isSameFile(file.path, designPath) : !file.name.isEmpty()) files.push_back(std::move(file));

@@ -19,8 +19,7 @@ void countedText(Io& io, KyString& text, std::size_t longest = N) {
   io.word(length);
   io.bytes(field);
   if constexpr (Io::kReads) {
-    const auto end = std::find(field.begin(), field.begin() + std::min<std::size_t>(length, N), 0);
-    text = KyString::fromAnsi(std::string(field.begin(), end));
+    text = textOfField(std::span(field).first(std::min<std::size_t>(length, N)));
   }
 }
 

@@ -55,6 +55,15 @@ TEST(V7Reference, TrustsNoLength) {
   EXPECT_EQ(reference.read(stream), Status::EndOfStream);
 }
 
+TEST(V7Reference, ReadsNamesThatTheCodePageLacks) {
+  constexpr std::size_t kNameAt = 19;
+  Words words = element(5, {.level = 9}, body(12));
+  std::ranges::copy(Words{kWideTextMarker, u'图', u'.', u'd', u'g', u'n'}, words.begin() + kNameAt);
+  MsV7Reference reference(false);
+  readWords(words, reference);
+  EXPECT_EQ(reference.getFileName(), L"图.dgn");
+}
+
 TEST(V7Reference, APathThatIsTooLongLosesItsFolder) {
   const KyString name = KyString::fromUtf8(std::string(61, 'n') + ".dgn");
   KyString path = L"D:\\" + name;
